@@ -117,16 +117,16 @@ class Walk {
     }
 
     void start() {
-        QPDFObjectHandle before = before_.document.trailer();
-        QPDFObjectHandle after = after_.document.trailer();
         // They decide how every string and stream is decrypted.
-        const auto key_of = [](QPDFObjectHandle trailer) {
+        const auto key_of = [](const orvan::pdfobj::Document& document) {
+            QPDFObjectHandle trailer = document.trailer();
             QPDFObjectHandle encryption = trailer.getKey("/Encrypt"), id = trailer.getKey("/ID");
             if (encryption.isNull()) return std::string();
             return encryption.unparseResolved() +
                    (id.isArray() ? id.getArrayItem(0).unparse() : "");
         };
-        if (key_of(before) != key_of(after)) info_.object_to("the encryption was changed");
+        if (key_of(before_.document) != key_of(after_.document))
+            info_.object_to("the encryption was changed");
         if (!are_properties_kept(before_.document, after_.document))
             info_.object_to("the document's title or author was changed");
         // The catalog may have got a new number.
@@ -185,8 +185,7 @@ class Walk {
             meet({reference.target, spot_below(spot, reference.part)});
     }
 
-    // None for what readers may read in different ways: many look only at the number of a
-    // reference, not at its generation.
+    // None for what readers read in different ways: many look only at a reference's first number.
     std::optional<QPDFObjectHandle> read(const ParsedRevision& revision, ObjectId id) {
         const auto listed = revision.stored.find(id.number);
         if (listed.empty()) return QPDFObjectHandle::newNull();
@@ -225,9 +224,12 @@ class Walk {
             return compare_dictionaries(before, after, spot);
         }
         if (before.isStream() && after.isStream()) {
-            if (!orvan::pdfobj::have_same_data(before, after)) return differ(spot);
-            const Part part = spot.part == Part::Look ? Part::Drawing : spot.part;
-            return compare_dictionaries(before.getDict(), after.getDict(), {part});
+            const bool is_look = spot.part == Part::Look;
+            if (!orvan::pdfobj::have_same_data(before, after) ||
+                (is_look && before.getDict().unparse() != after.getDict().unparse()))
+                return differ(spot);
+            return compare_dictionaries(before.getDict(), after.getDict(),
+                                        {is_look ? Part::Drawing : spot.part});
         }
         if (!before.isArray() || !after.isArray() || spot.part == Part::Look) {
             return is_same_value(before, after, spot.part) ? follow(before, spot) : differ(spot);
@@ -299,9 +301,6 @@ class Walk {
     bool may_change(const Step& step, const std::string& key, QPDFObjectHandle before,
                     QPDFObjectHandle after, const Spot& holder) {
         switch (step.may) {
-            case May::Stay:
-            case May::Begin:
-                return false;
             case May::Come:
                 return before.isNull();
             case May::ComeBare:
@@ -320,8 +319,9 @@ class Walk {
                 return true;
             case May::GetLook:
                 return before.isNull() && annotations_.may_fill_in(holder.field);
+            default:
+                return false;
         }
-        return false;
     }
 
     // Pages can share their list of fonts with the form, where signers put their own.
