@@ -338,6 +338,8 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
     const Update choosing{{{22, list + "(two)>>"}}};
     const Update comment{{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
                           {30, "<</Subtype/FreeText/Rect[72 600 300 620]/AP<</N 12 0 R>>>>"}}};
+    const Update place{{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
+                        {30, "<</Subtype/Widget/FT/Sig/T(t)/Rect[9 50 99 90]>>"}}};
     struct Case {
         const char* name;
         Update update;
@@ -348,6 +350,7 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
              Case{"a value replaced", replacing, false, false, false},
              Case{"another entry of a list than its first", choosing, false, true, true},
              Case{"a comment", comment, false, false, true},
+             Case{"a place for the next signature", place, true, false, false},
          }) {
         SCOPED_TRACE(test.name);
         PdfHistory file = signed_file();
