@@ -152,6 +152,7 @@ std::string family_in(const std::string& font_name) {
 }
 
 bool is_name_of(const SystemFace& face, std::string_view font_name) {
+    if (face.name == std::string(font_name) + "-Regular") return true;
     const std::size_t length = face.name.size();
     return font_name.starts_with(face.name) &&
            (font_name.size() == length || font_name[length] == '-');

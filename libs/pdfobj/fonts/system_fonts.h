@@ -41,7 +41,8 @@ struct SystemFace {
 // "Arial" and "NimbusSans".
 std::string family_in(const std::string& font_name);
 
-// Documents may add to it how the letters are used: "NotoSerifCJKjp-Regular-VKana".
+// Documents may add to it how the letters are used, "NotoSerifCJKjp-Regular-VKana", and not every
+// release of a font says that it is the regular one.
 bool is_name_of(const SystemFace& face, std::string_view font_name);
 
 // Its file; alone where that is a collection.
