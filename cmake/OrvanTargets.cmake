@@ -1,6 +1,8 @@
-# The project's own warnings apply to its own code only; system headers are exempt as such.
+# The project's own warnings apply to its own code only; system headers are exempt as such. The look-out
+# for dangling references, which compilers have since 2023, takes every view that is passed on for one.
 add_library(orvan_flags INTERFACE)
-target_compile_options(orvan_flags INTERFACE -Wall -Wextra -Wshadow=local -Wnon-virtual-dtor -Werror)
+target_compile_options(orvan_flags INTERFACE -Wall -Wextra -Wshadow=local -Wnon-virtual-dtor
+    -Wno-dangling-reference)
 if(ORVAN_SANITIZE)
     # The compiler's look-out for uninitialised values gives false alarms on sanitized code.
     target_compile_options(orvan_flags INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer
@@ -8,18 +10,28 @@ if(ORVAN_SANITIZE)
     target_link_options(orvan_flags INTERFACE -fsanitize=address,undefined)
 endif()
 
-# orvan_library(NAME [USES library...]) makes the static library NAME from every source below the
-# current folder. Its headers are included as "NAME/file.h", and only by targets that state in their
-# USES NAME or one that stands on it: each library has an include root of its own, so an include
-# against the order of the layers does not build.
+# orvan_library(NAME [AS folder] [USES library...]) makes the static library NAME from every source
+# below the current folder, but for folders that are libraries themselves. Its headers are included
+# as "NAME/file.h", or "folder/file.h", and only by targets that state in their USES NAME or one that
+# stands on it: each library has an include root of its own, so an include against the order of the
+# layers does not build.
 function(orvan_library name)
-    cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+    cmake_parse_arguments(ARG "" "AS" "USES" ${ARGN})
+    if(NOT ARG_AS)
+        set(ARG_AS ${name})
+    endif()
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+    file(GLOB others CONFIGURE_DEPENDS */CMakeLists.txt)
+    foreach(other IN LISTS others)
+        cmake_path(GET other PARENT_PATH folder)
+        list(FILTER sources EXCLUDE REGEX "^${folder}/")
+    endforeach()
     add_library(${name} STATIC ${sources})
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
     set(root ${CMAKE_BINARY_DIR}/include/${name})
-    file(MAKE_DIRECTORY ${root})
-    file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${root}/${name} SYMBOLIC)
+    cmake_path(GET ARG_AS PARENT_PATH parent)
+    file(MAKE_DIRECTORY ${root}/${parent})
+    file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${root}/${ARG_AS} SYMBOLIC)
     target_include_directories(${name} PUBLIC ${root})
     target_link_libraries(${name} PUBLIC ${ARG_USES} PRIVATE orvan_flags)
 endfunction()

@@ -3,11 +3,11 @@
 #include "document_change.h"
 #include "redact/apply.h"
 #include "redact/hidden/removal.h"
-#include "redact/marks.h"
-#include "redact/obstacles.h"
+#include "redact/marks/marks.h"
+#include "redact/marks/obstacles.h"
 #include "redact/repeated_words.h"
-#include "redact/search.h"
-#include "redact/word.h"
+#include "redact/search/search.h"
+#include "redact/search/word.h"
 #include "stamp_content/header_footers.h"
 
 namespace orvan::commands {

@@ -6,11 +6,6 @@
 
 #include "base/app_error.h"
 #include "base/numbers.h"
-#include "changed_pages.h"
-#include "content_cut.h"
-#include "image_removals.h"
-#include "marked_annotations.h"
-#include "page_words.h"
 #include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"
@@ -19,12 +14,17 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/page_order.h"
-#include "private_copies.h"
-#include "proof.h"
+#include "redact/cutting/content_cut.h"
+#include "redact/cutting/image_removals.h"
+#include "redact/marks/marked_annotations.h"
+#include "redact/proof/changed_pages.h"
+#include "redact/proof/proof.h"
+#include "redact/reading/page_words.h"
+#include "redact/traces/private_copies.h"
+#include "redact/traces/structure_traces.h"
+#include "redact/traces/traces.h"
+#include "redact/traces/unshown_drawings.h"
 #include "repeated_words.h"
-#include "structure_traces.h"
-#include "traces.h"
-#include "unshown_drawings.h"
 
 namespace orvan::redact {
 
@@ -135,7 +135,7 @@ class Redaction {
         for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
             const PageLetters letters = DrawnLetters(before_.load_page(page.index)).all();
             words.merge(words_under_marks(letters, page.marks));
-            words.merge(said_words_under_marks(before_, page));
+            words.merge(said_words_under_marks(before_, page.index, page.frame, page.marks));
             words.merge(words_of_annotations(page));
         }
         return words;

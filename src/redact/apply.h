@@ -1,7 +1,7 @@
 #pragma once
 
-#include "marks.h"
 #include "pdf/engine.h"
+#include "redact/marks/marks.h"
 
 namespace orvan::redact {
 

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <map>
 
-#include "attached_words.h"
 #include "base/app_error.h"
 #include "base/packed_values.h"
 #include "base/unicode.h"
-#include "file_texts.h"
-#include "marks.h"
 #include "pdf/object_edit.h"
+#include "redact/attachments/attached_words.h"
+#include "redact/marks/marks.h"
+#include "redact/sayings/file_texts.h"
 
 namespace orvan::redact {
 

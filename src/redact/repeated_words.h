@@ -1,7 +1,7 @@
 #pragma once
 
-#include "page_words.h"
 #include "pdf/engine.h"
+#include "redact/reading/page_words.h"
 
 namespace orvan::redact {
 

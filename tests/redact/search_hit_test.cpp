@@ -1,4 +1,4 @@
-#include "redact/search_hit.h"
+#include "redact/search/search_hit.h"
 
 #include <gtest/gtest.h>
 

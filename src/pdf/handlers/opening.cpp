@@ -6,6 +6,7 @@
 #include "morvel/inspect/signature_inventory.h"
 #include "pdf/first_reading.h"
 #include "pdf/repair.h"
+#include "pdfobj/certificate_lock.h"
 #include "pdfobj/damage.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/object_streams.h"
@@ -136,6 +137,8 @@ ReadFile read_to_open(Engine& engine, const SharedBytes& file,
             readable = std::move(repaired);
         }
     }
+    if (!readable && pdfobj::is_for_certificates(file))
+        throw AppError("This PDF opens only with the certificate of a person it was made for.");
     const bool has_lost_its_pages = readable && readable->structure.pages.empty() &&
                                     (readable->structure.stated_pages > 0 || is_damaged);
     if (!readable || has_lost_its_pages) throw AppError(AppError::InvalidPdf);

@@ -3,8 +3,8 @@
 #include "base/app_error.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/resources.h"
-#include "redact/content_traces.h"
-#include "redact/remaining_content.h"
+#include "redact/cutting/content_traces.h"
+#include "redact/cutting/remaining_content.h"
 
 namespace orvan::redact {
 

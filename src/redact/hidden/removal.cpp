@@ -18,8 +18,8 @@
 #include "pdfobj/structure/destinations.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/outline.h"
-#include "redact/marked_annotations.h"
-#include "redact/private_copies.h"
+#include "redact/marks/marked_annotations.h"
+#include "redact/traces/private_copies.h"
 #include "report.h"
 #include "unseen_words.h"
 

@@ -8,7 +8,7 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
-#include "redact/traces.h"
+#include "redact/traces/traces.h"
 
 namespace orvan::redact {
 

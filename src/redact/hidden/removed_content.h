@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "redact/content_cut.h"
-#include "redact/structure_traces.h"
+#include "redact/cutting/content_cut.h"
+#include "redact/traces/structure_traces.h"
 
 namespace orvan::redact {
 

@@ -12,7 +12,7 @@
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/search/line_rects.h"
 #include "pdf/text/search/matching.h"
-#include "redact/page_letters.h"
+#include "redact/reading/page_letters.h"
 #include "wording.h"
 
 namespace orvan::redact {

@@ -1,0 +1,303 @@
+#include "attached_words.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/app_error.h"
+#include "base/archive.h"
+#include "base/unicode.h"
+#include "mail_parts.h"
+#include "markup_words.h"
+#include "pdf/pdfium_document.h"
+#include "pdfobj/reachable_objects.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/object_set.h"
+#include "pdfobj/text_string.h"
+#include "redact/reading/page_words.h"
+#include "redact/sayings/file_texts.h"
+#include "redact/words/text_readings.h"
+#include "rtf_text.h"
+
+namespace orvan::redact {
+
+namespace {
+
+constexpr std::size_t most_bytes = 1 << 29;  // of all files together
+constexpr int deepest = 6;                   // files within each other
+
+// Its words can't be told.
+struct IsClosed {};
+
+struct File {
+    std::string name;  // with those of the files that it is in: "letters.zip/ana.eml"
+    Bytes data;
+    int depth = 0;
+    std::string charset = {};  // when something says so
+};
+
+struct AttachedStream {
+    std::string name;
+    QPDFObjectHandle data;
+};
+
+std::string name_of_file(QPDFObjectHandle holder) {
+    for (const char* key : {"/UF", "/F", "/Unix", "/DOS", "/Mac"}) {
+        const auto name = pdfobj::pdf_object_text(pdfobj::entry_of(holder, key));
+        if (name && !name->empty()) return *name;
+    }
+    return {};
+}
+
+// Those with a name first: the same data may lie about without one.
+std::vector<AttachedStream> attached_streams(const pdfobj::Document& document) {
+    std::vector<AttachedStream> streams;
+    std::vector<QPDFObjectHandle> nameless;
+    pdfobj::ObjectSet found;
+    const auto add = [&](const std::string& name, QPDFObjectHandle object) {
+        if (object.isStream() && found.insert(pdfobj::id_of(object)).second) {
+            streams.push_back({name, object});
+        }
+    };
+    for (QPDFObjectHandle object : pdfobj::reachable_objects(document)) {
+        if (object.isStream() && object.getDict().isDictionaryOfType("/EmbeddedFile")) {
+            nameless.push_back(object);
+        }
+        pdfobj::for_each_part(object, [&](const QPDFObjectHandle& part) {
+            for (const QPDFObjectHandle& file : pdfobj::values_of(pdfobj::entry_of(part, "/EF")))
+                add(name_of_file(part), file);
+        });
+    }
+    for (const QPDFObjectHandle& object : nameless)
+        add("", object);
+    return streams;
+}
+
+bool is_archive(std::string_view data) {
+    static constexpr std::array<std::string_view, 7> beginnings{
+        "PK\x03\x04", "7z\xBC\xAF", "Rar!", "\x1F\x8B", "BZh", "\xFD\x37zXZ", "\x28\xB5\x2F\xFD"};
+    constexpr std::size_t tar_mark = 257;
+    return std::ranges::any_of(beginnings, [&](auto mark) { return data.starts_with(mark); }) ||
+           (data.size() > tar_mark && data.substr(tar_mark).starts_with("ustar"));
+}
+
+bool has_byte_order_mark(std::string_view data) {
+    return data.starts_with("\xFF\xFE") || data.starts_with("\xFE\xFF");
+}
+
+// Older files don't say in which letters they are written.
+std::vector<std::string> likely_texts(const std::string& bytes) {
+    std::vector<std::string> texts{pdfobj::decode_text(bytes)};
+    if (has_byte_order_mark(bytes) || is_utf8(bytes)) return texts;
+    for (const char* charset : {"windows-1250", "windows-1251", "windows-1252"})
+        texts.push_back(decoded(bytes, charset).value_or(""));
+    return texts;
+}
+
+// Neither letters of any character set nor what programs put between them.
+bool is_text(std::string_view data) {
+    return std::ranges::none_of(data, [](char c) {
+        return c >= 0 && c < ' ' && c != '\t' && c != '\n' && c != '\r' && c != '\f' && c != '\x1B';
+    });
+}
+
+class Search {
+  public:
+    explicit Search(const Words& wanted) : wanted_(wanted) {}
+
+    void add_files_of(const pdfobj::Document& document, const std::string& folder, int depth) {
+        for (const auto& [name, stream] : attached_streams(document)) {
+            Bytes data;
+            const std::string path = folder + name;
+            const bool is_open =
+                !document.is_locked(stream) && pdfobj::append_decoded_data(data, stream);
+            if (is_open)
+                add({path, std::move(data), depth});
+            else
+                answer_.closed.push_back(path);
+        }
+    }
+
+    AttachedWords run() {
+        while (!open_.empty()) {
+            const File file = std::move(open_.back());
+            open_.pop_back();
+            try {
+                read(file);
+            } catch (const IsClosed&) {
+                answer_.closed.push_back(file.name);
+            }
+        }
+        return std::move(answer_);
+    }
+
+  private:
+    void read(const File& file) {
+        const std::string_view data = as_text(file.data);
+        constexpr std::size_t farthest_beginning = 1024;
+        if (data.substr(0, farthest_beginning).find("%PDF-") != data.npos) {
+            read_pdf(file);
+        } else if (is_archive(data)) {
+            unpack(file);
+        } else if (data.starts_with("{\\rtf")) {
+            const RtfText text = read_rtf(data);
+            look_in(text.words);
+            if (text.has_pictures) answer_.unsearched.push_back(file.name);
+        } else {
+            if (is_mail(data))
+                unpack_mail(file);
+            else
+                unpack_data_in(file);
+            read_text(file);
+        }
+    }
+
+    void add(File file) {
+        bytes_ += file.data.size();
+        if (bytes_ > most_bytes || file.depth > deepest) {
+            bytes_ -= file.data.size();
+            answer_.closed.push_back(file.name);
+            return;
+        }
+        open_.push_back(std::move(file));
+    }
+
+    void look_in(std::string_view utf8) {
+        for_each_word(code_points(utf8), [&](const std::u32string& word, std::size_t, std::size_t) {
+            if (seen_.insert(word).second) answer_.found.merge(found_in(word, wanted_));
+        });
+    }
+
+    // Also in the other ways in which a program may have written the words.
+    void look_in_text(const std::string& text) {
+        const std::size_t first = text.find_first_not_of(" \t\r\n");
+        const bool has_tags = text.find('<') != text.npos;
+        const bool is_markup = has_tags && text[first] == '<';
+        const std::string words = has_tags ? words_of_markup(text) : text;
+        look_in(words);
+        if (has_tags && !is_markup) look_in(text);
+        for (const std::string& reading : other_readings(words))
+            for (const std::string& likely : likely_texts(reading))
+                look_in(likely);
+    }
+
+    void unpack_data_in(const File& file) {
+        for (const std::string& data : packed_data(as_text(file.data))) {
+            const bool is_file = is_archive(data) || data.starts_with("%PDF-");
+            const bool is_words = is_text(data) && is_utf8(data);
+            if (is_file || is_words) add({file.name, to_bytes(data), file.depth + 1});
+        }
+    }
+
+    void read_text(const File& file) {
+        const std::string data(as_text(file.data));
+        if (const auto text =
+                file.charset.empty() ? std::nullopt : decoded(data, file.charset.c_str())) {
+            look_in_text(*text);
+        }
+        for (const std::string& likely : likely_texts(data))
+            look_in_text(likely);
+        if (has_byte_order_mark(data) || is_text(data)) return;
+        answer_.unsearched.push_back(file.name);
+        // Others have two bytes a letter somewhere within.
+        for (const std::size_t begin : {0u, 1u})
+            look_in(pdfobj::decode_text("\xFF\xFE" + data.substr(std::min(begin, data.size()))));
+    }
+
+    void read_pdf(const File& file) {
+        const SharedBytes bytes = share(file.data);
+        try {
+            answer_.found.merge(words_on_pages(pdf::PdfiumDocument::load(bytes), wanted_));
+            const pdfobj::Document document = pdfobj::Document::open(bytes);
+            visit_texts(document, [&](TextPlace, const std::string& text) {
+                look_in(text);
+                return std::nullopt;
+            });
+            add_files_of(document, file.name + "/", file.depth + 1);
+        } catch (const pdfobj::PdfError&) {
+            throw IsClosed();
+        } catch (const AppError&) {
+            throw IsClosed();
+        }
+    }
+
+    void unpack_mail(const File& file) {
+        Mail mail = read_mail(as_text(file.data));
+        look_in(mail.headers);
+        for (MailPart& part : mail.parts) {
+            const std::string name = part.name.empty() ? file.name : file.name + "/" + part.name;
+            if (!part.is_readable) answer_.unsearched.push_back(name);
+            add({name, std::move(part.data), file.depth + 1, part.charset});
+        }
+    }
+
+    void unpack(const File& file) {
+        const Archive archive(archive_read_new());
+        if (!archive) throw std::bad_alloc();
+        // None of those for which libarchive starts other programs.
+        for (const auto* support :
+             {&archive_read_support_filter_gzip, &archive_read_support_filter_bzip2,
+              &archive_read_support_filter_xz, &archive_read_support_filter_zstd,
+              &archive_read_support_format_zip, &archive_read_support_format_7zip,
+              &archive_read_support_format_rar, &archive_read_support_format_rar5,
+              &archive_read_support_format_tar, &archive_read_support_format_raw}) {
+            (*support)(archive.get());
+        }
+        try {
+            require(archive_read_open_memory(archive.get(), file.data.data(), file.data.size()),
+                    archive.get());
+            for (archive_entry* entry = nullptr;;) {
+                const int result = archive_read_next_header(archive.get(), &entry);
+                if (result == ARCHIVE_EOF) break;
+                require(result, archive.get());
+                const char* const name = archive_entry_pathname_utf8(entry);
+                if (name) look_in(name);
+                const std::string path = file.name + "/" + (name ? name : "");
+                add({path, read_entry(archive.get(), path), file.depth + 1});
+            }
+        } catch (const std::runtime_error&) {
+            throw IsClosed();
+        }
+    }
+
+    // Words are looked for in damaged data as well, as far as it can be read.
+    Bytes read_entry(archive* archive, const std::string& name) {
+        Bytes contents;
+        const void* data = nullptr;
+        std::size_t size = 0;
+        la_int64_t offset = 0;
+        bool is_damaged = false;
+        while (true) {
+            const int result = archive_read_data_block(archive, &data, &size, &offset);
+            if (result == ARCHIVE_EOF) break;
+            if (result != ARCHIVE_OK && result != ARCHIVE_WARN) fail(archive);
+            is_damaged |= result == ARCHIVE_WARN;
+            const std::size_t room = most_bytes - bytes_;
+            if (offset < 0 || static_cast<std::size_t>(offset) > room ||
+                size > room - static_cast<std::size_t>(offset)) {
+                throw IsClosed();
+            }
+            contents.resize(static_cast<std::size_t>(offset));  // files can have holes
+            const auto* const bytes = static_cast<const std::uint8_t*>(data);
+            contents.insert(contents.end(), bytes, bytes + size);
+        }
+        if (is_damaged) answer_.unsearched.push_back(name);
+        return contents;
+    }
+
+    const Words& wanted_;
+    std::vector<File> open_;
+    std::size_t bytes_ = 0;
+    Words seen_;
+    AttachedWords answer_;
+};
+
+}  // namespace
+
+AttachedWords read_attachments(const pdfobj::Document& document, const Words& wanted) {
+    Search search(wanted);
+    search.add_files_of(document, "", 0);
+    return search.run();
+}
+
+}  // namespace orvan::redact

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "base/boxes.h"
+#include "pdfobj/stream_packing.h"
+
+namespace orvan::redact {
+
+// An image that a mark covers, wholly or in part.
+struct MarkedImage {
+    QPDFObjectHandle image;  // its stream; null for one that is written into the content
+    Matrix matrix;           // from the unit square to the page
+    // Rather in a lesser quality than not at all.
+    bool has_to_stay = false;
+};
+
+struct ImageVerdict {
+    // The same image without what was under the marks. None: it has to go as a whole.
+    std::optional<QPDFObjectHandle> blanked;
+    std::string message;  // why it can't be kept; empty when that needs no words
+};
+
+// What images show under marks from then on: black, or the same as right beside them, where the
+// marks lie all around what is to be seen.
+enum class Filling : std::uint8_t { Black, Edge };
+
+// Takes parts out of images, wherever the result looks like the original beside them. The copy is
+// drawn in the same place of the content, so that whatever bears on the image bears on it as well.
+class ImageBlanking {
+  public:
+    ImageBlanking(const pdfobj::Document& document, const Boxes& marks,
+                  Filling filling = Filling::Black)
+        : document_(document), marks_(marks), filling_(filling) {}
+
+    ImageVerdict treat(const MarkedImage& marked) const;
+
+  private:
+    // Why it can't be; empty when that needs no words.
+    std::optional<std::string> blank(pdfobj::PackedStream& picture, const MarkedImage& marked,
+                                     bool is_soft_mask) const;
+
+    const pdfobj::Document& document_;
+    const Boxes& marks_;
+    Filling filling_;
+};
+
+}  // namespace orvan::redact

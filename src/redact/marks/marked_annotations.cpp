@@ -1,0 +1,322 @@
+#include "marked_annotations.h"
+
+#include <algorithm>
+#include <array>
+#include <set>
+
+#include "base/app_error.h"
+#include "base/unicode.h"
+#include "pdf/object_edit.h"
+#include "pdfobj/appearances/shown.h"
+#include "pdfobj/page_stamps.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/resources.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/field_tree.h"
+#include "pdfobj/structure/form_fields.h"
+#include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/page_frame.h"
+#include "pdfobj/structure/widgets.h"
+#include "pdfobj/text_string.h"
+#include "redact/reading/annotation_texts.h"
+#include "redact/traces/structure_traces.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdfobj::entry_of;
+using pdfobj::id_of;
+using pdfobj::ObjectSet;
+
+constexpr double touching = 0.5;  // points
+
+bool is_redaction(QPDFObjectHandle annotation) {
+    return entry_of(annotation, "/Subtype").isNameAndEquals("/Redact");
+}
+
+[[noreturn]] void refuse_unreadable() {
+    throw AppError(
+        "An annotation on a marked page could not be read, so this redaction was refused.");
+}
+
+Rect area_of(QPDFObjectHandle annotation) {
+    if (!annotation.isDictionary()) refuse_unreadable();
+    const std::optional<Rect> rect = pdfobj::read_rect(annotation.getKey("/Rect"));
+    if (!rect) refuse_unreadable();
+    return rect->normalised();
+}
+
+[[noreturn]] void refuse_crossing(QPDFObjectHandle annotation) {
+    if (is_signature_field(annotation)) {
+        const std::string name = pdfobj::qualified_field_name(annotation).value_or("unnamed");
+        throw AppError(
+            "The signature field \"" + name +
+            "\" on this page crosses the edge of a marked region. Deleting it would break the "
+            "signature workflow that placed it, and keeping it draws its appearance over the "
+            "redaction, so this redaction was refused. Move the mark clear of the field, or cover "
+            "the whole of it.");
+    }
+    QPDFObjectHandle kind = annotation.getKey("/Subtype");
+    const std::string name =
+        kind.isName() ? repaired_utf8(kind.getName().substr(1)) + " annotation" : "annotation";
+    throw AppError("A " + name +
+                   " on this page crosses the edge of a marked region. It cannot be removed "
+                   "without deleting content outside the mark, and it cannot be kept without "
+                   "drawing over the redaction, so this redaction was refused. Move the mark to "
+                   "cover the whole annotation, or delete the annotation first.");
+}
+
+enum class Lies { Beside, Across, Under };
+
+Lies where(QPDFObjectHandle annotation, const MarkedPage& page) {
+    Rect area = area_of(annotation);
+    // What reaches over the edge of the page shows only on it: a mark can't cover more.
+    const Rect visible = area.intersected(pdfobj::displayed_visible_frame(page.page).box);
+    if (!visible.empty()) area = visible;
+    Boxes wide, narrow;
+    for (const Rect& mark : page.marks) {
+        wide.push_back({mark.left - touching, mark.bottom - touching, mark.right + touching,
+                        mark.top + touching});
+        narrow.push_back({mark.left + touching, mark.bottom + touching, mark.right - touching,
+                          mark.top - touching});
+    }
+    if (lies_within(area, wide)) return Lies::Under;
+    return overlaps(area, narrow) ? Lies::Across : Lies::Beside;
+}
+
+bool is_popup(QPDFObjectHandle annotation) {
+    return entry_of(annotation, "/Subtype").isNameAndEquals("/Popup");
+}
+
+bool has_comment(QPDFObjectHandle popup, QPDFObjectHandle page) {
+    if (popup.getKey("/Parent").isDictionary()) return true;
+    return std::ranges::any_of(
+        pdfobj::page_annot_refs(page), [&](const pdfobj::PageAnnotation& annotation) {
+            return id_of(entry_of(annotation.object, "/Popup")) == id_of(popup);
+        });
+}
+
+// Most links draw nothing, not even a line around them.
+bool is_unseen_link(QPDFObjectHandle annotation) {
+    if (!annotation.getKey("/Subtype").isNameAndEquals("/Link") || annotation.hasKey("/AP")) {
+        return false;
+    }
+    QPDFObjectHandle border = annotation.getKey("/Border");
+    QPDFObjectHandle width = entry_of(annotation.getKey("/BS"), "/W");
+    if (width.isNull() && border.isArray() && border.getArrayNItems() > 2) {
+        width = border.getArrayItem(2);
+    }
+    return pdfobj::number_of(width) == 0.0;
+}
+
+// Where a word leads goes with it, also when more words lead there: an address can tell the word.
+Lies place_of(QPDFObjectHandle annotation, const MarkedPage& page) {
+    const Lies place = where(annotation, page);
+    return place == Lies::Across && is_unseen_link(annotation) ? Lies::Under : place;
+}
+
+std::vector<QPDFObjectHandle> annotations_that_lie(Lies place, const MarkedPage& page) {
+    std::vector<QPDFObjectHandle> found;
+    for (pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page.page)) {
+        if (annotation.object.isNull() || is_redaction(annotation.object)) continue;
+        if (is_popup(annotation.object)) {
+            // The window of a comment stays or goes with it, wherever it was dragged to. Without a
+            // comment nothing shows it, and nobody knows what it says.
+            const bool is_lost = !has_comment(annotation.object, page.page);
+            if (place == Lies::Under && is_lost) found.push_back(annotation.object);
+            continue;
+        }
+        if (place_of(annotation.object, page) == place) found.push_back(annotation.object);
+    }
+    return found;
+}
+
+// Answers, answers to these, and notes that open go with what they belong to. A field stays that is
+// not under a mark itself.
+void add_followers(QPDFObjectHandle page, ObjectSet& removed) {
+    std::size_t before = 0;
+    while (before != removed.size()) {
+        before = removed.size();
+        for (const pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page)) {
+            QPDFObjectHandle object = annotation.object;
+            if (!object.isDictionary() || pdfobj::is_widget(object)) continue;
+            QPDFObjectHandle above = object.getKey("/IRT");
+            if (!above.isIndirect()) above = object.getKey("/Parent");
+            if (above.isIndirect() && removed.contains(id_of(above))) removed.insert(id_of(object));
+        }
+    }
+    for (const pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page)) {
+        QPDFObjectHandle popup = entry_of(annotation.object, "/Popup");
+        if (popup.isIndirect() && removed.contains(id_of(annotation.object)) &&
+            !pdfobj::is_widget(popup)) {
+            removed.insert(id_of(popup));
+        }
+    }
+}
+
+// A field's value stands in the field, and drawn in each of its widgets, wherever they are.
+void remove_fields(const pdfobj::Document& document, const ObjectSet& marked) {
+    const std::vector<pdfobj::FieldWidget> widgets = pdfobj::collect_widgets(document);
+    ObjectSet cleared;
+    std::set<std::string> names;
+    for (const pdfobj::FieldWidget& widget : widgets) {
+        if (!marked.contains(id_of(widget.widget))) continue;
+        cleared.insert(id_of(widget.field));
+        if (const auto name = pdfobj::qualified_field_name(widget.field)) names.insert(*name);
+    }
+    if (cleared.empty()) return;
+    const auto clear = [&](QPDFObjectHandle object) {
+        const auto name = pdfobj::qualified_field_name(object);
+        if (!cleared.contains(id_of(object)) && !(name && names.contains(*name))) return;
+        for (const char* key : {"/V", "/DV", "/AP", "/RV", "/I"})
+            object.removeKey(key);
+    };
+    QPDFObjectHandle form = entry_of(document.catalog(), "/AcroForm");
+    for (const pdfobj::FieldNode& node : pdfobj::read_field_tree(entry_of(form, "/Fields")))
+        clear(node.object);
+    for (const pdfobj::FieldWidget& widget : widgets) {
+        clear(widget.field);
+        clear(widget.widget);
+    }
+    pdfobj::remove_widgets(document, marked);
+    if (form.isDictionary()) pdfobj::remove_xfa(form);
+}
+
+// A highlight or a line at words to which nobody has written anything that would be lost.
+bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
+    static constexpr std::array kinds{"/Highlight", "/Underline", "/StrikeOut", "/Squiggly"};
+    QPDFObjectHandle kind = entry_of(annotation, "/Subtype");
+    if (!kind.isName() || std::ranges::find(kinds, kind.getName()) == kinds.end()) return false;
+    const std::string said = pdfobj::pdf_object_text(annotation.getKey("/Contents")).value_or("");
+    if (!is_all_white_space(said) || !pdfobj::shown_appearance(annotation)) return false;
+    return std::ranges::none_of(pdfobj::page_annot_refs(page),
+                                [&](const pdfobj::PageAnnotation& other) {
+                                    QPDFObjectHandle above = entry_of(other.object, "/IRT");
+                                    return above.isIndirect() && id_of(above) == id_of(annotation);
+                                });
+}
+
+bool joins_page(QPDFObjectHandle annotation, const MarkedPage& page) {
+    return can_join_page(annotation) || is_bare_markup(annotation, page.page);
+}
+
+std::vector<QPDFObjectHandle> joining(const MarkedPage& page) {
+    std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
+    std::erase_if(found, [&](const QPDFObjectHandle& one) { return !joins_page(one, page); });
+    return found;
+}
+
+void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {
+    ObjectSet marks;
+    for (const pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page)) {
+        if (is_redaction(annotation.object)) marks.insert(id_of(annotation.object));
+    }
+    if (marks.empty()) return;
+    pdfobj::remove_annots_from_page(page, marks);
+    pdfobj::erase_objects(document, marks);
+}
+
+}  // namespace
+
+bool is_signature_field(QPDFObjectHandle annotation) {
+    return pdfobj::is_widget(annotation) &&
+           pdfobj::inherited_field_attribute(annotation, "/FT").isNameAndEquals("/Sig");
+}
+
+bool is_drop_down(QPDFObjectHandle field) {
+    constexpr long long drop_down = 1 << 17;
+    QPDFObjectHandle flags = pdfobj::inherited_field_attribute(field, "/Ff");
+    return flags.isInteger() && (flags.getIntValue() & drop_down) != 0;
+}
+
+Words words_of_annotations(const MarkedPage& page) {
+    Words words;
+    for (const QPDFObjectHandle& annotation : annotations_that_lie(Lies::Under, page)) {
+        const auto add = [&](const std::string& text) { words.merge(words_of(code_points(text))); };
+        for (const char* key : {"/Contents", "/Subj", "/V"}) {
+            QPDFObjectHandle value = pdfobj::inherited_field_attribute(annotation, key);
+            add(pdfobj::pdf_object_text(value).value_or(""));
+        }
+        if (is_drop_down(annotation)) continue;
+        for (const pdfobj::FormFieldOption& option :
+             pdfobj::read_field_options(annotation)
+                 .value_or(std::vector<pdfobj::FormFieldOption>()))
+            add(option.label);
+    }
+    return words;
+}
+
+void join_crossed_annotations(pdf::EngineDocument& document, const std::vector<Area>& areas) {
+    const auto is_there = [&](const pdfobj::Document& objects) {
+        const std::vector<MarkedPage> pages = find_marked_pages(objects, areas);
+        return std::ranges::any_of(pages,
+                                   [](const MarkedPage& page) { return !joining(page).empty(); });
+    };
+    if (!is_there(pdf::read_objects(document, removal_failure))) return;
+    pdf::edit_objects(document, removal_failure, [&](const pdfobj::Document& objects) {
+        pdfobj::PageStamps stamps(objects);
+        std::vector<QPDFObjectHandle> pages;
+        ObjectSet joined;
+        for (const MarkedPage& page : find_marked_pages(objects, areas)) {
+            std::string content;
+            for (QPDFObjectHandle& annotation : joining(page)) {
+                const pdfobj::ShownAppearance shown = *pdfobj::shown_appearance(annotation);
+                QPDFObjectHandle layer = annotation.getKey("/OC");
+                if (!layer.isNull()) {
+                    QPDFObjectHandle(shown.form).getDict().replaceKey("/OC", layer);
+                }
+                content += pdfobj::drawing_of(
+                    shown, pdfobj::add_resource(page.page, "/XObject", shown.form));
+                joined.insert(id_of(annotation));
+            }
+            if (!content.empty()) stamps.append(page.page, content);
+            pages.push_back(page.page);
+        }
+        remove_annotations(objects, pages, std::move(joined));
+    });
+}
+
+std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page) {
+    std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
+    std::erase_if(found, [&](const QPDFObjectHandle& one) { return joins_page(one, page); });
+    return found;
+}
+
+void remove_annotations(const pdfobj::Document& document,
+                        const std::vector<QPDFObjectHandle>& pages, ObjectSet annotations) {
+    for (const QPDFObjectHandle& page : pages)
+        add_followers(page, annotations);
+    silence_structure(document, {}, annotations);
+    ObjectSet widgets;
+    for (const pdfobj::ObjectId& id : annotations) {
+        if (pdfobj::is_widget(document.object(id))) widgets.insert(id);
+    }
+    if (!widgets.empty()) {
+        pdfobj::state_parents(document);
+        remove_fields(document, widgets);
+    }
+    if (annotations.empty()) return;
+    for (const QPDFObjectHandle& page : pages)
+        pdfobj::remove_annots_from_page(page, annotations);
+    pdfobj::erase_objects(document, annotations);
+}
+
+void remove_marked_annotations(const pdfobj::Document& document,
+                               const std::vector<MarkedPage>& marked) {
+    std::vector<QPDFObjectHandle> pages;
+    ObjectSet removed;
+    for (const MarkedPage& page : marked) {
+        const auto across = annotations_across_marks(page);
+        if (!across.empty()) refuse_crossing(across.front());
+        for (const QPDFObjectHandle& annotation : annotations_that_lie(Lies::Under, page)) {
+            if (!is_signature_field(annotation)) removed.insert(id_of(annotation));
+        }
+        pages.push_back(page.page);
+    }
+    remove_annotations(document, pages, std::move(removed));
+    for (QPDFObjectHandle& page : pdfobj::read_pages(document))
+        remove_marks(document, page);
+}
+
+}  // namespace orvan::redact

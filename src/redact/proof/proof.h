@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pdf/pdfium_document.h"
+#include "pdfobj/structure/object_set.h"
+#include "redact/marks/marked_page.h"
+
+namespace orvan::redact {
+
+// Throws AppError when an image or form that was taken from under a mark is still in the file.
+void require_gone(const pdfobj::Document& document, const pdfobj::ObjectSet& taken,
+                  const std::vector<MarkedPage>& pages);
+
+// Throws AppError unless every letter under a mark has gone from the page, and all that no mark
+// touches is still there, in its place: letters, lines and pictures.
+void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
+                              const MarkedPage& page);
+// Likewise for the letters of other pages: they share fonts with the marked ones. Inside a copy of
+// the process.
+void require_same_letters(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
+                          const std::vector<std::size_t>& pages);
+
+}  // namespace orvan::redact

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/boxes.h"
+#include "pdf/pdfium_document.h"
+
+namespace orvan::redact {
+
+// A character as another reader of the file finds it: PDFium, which has no part in taking letters
+// away.
+struct PageLetter {
+    char32_t code = 0;
+    bool has_place = false;  // not made up by PDFium
+    bool is_seen = false;    // likewise, and no blank as far as can be read
+    bool leaves_ink = true;
+    Rect ink;  // on the page; the letter's place when it leaves none
+    Point origin;
+    std::uint32_t colour = 0;  // red, green, blue and opacity
+};
+using PageLetters = std::vector<PageLetter>;
+
+// The letters of a page as they are drawn, in reading order; none of a page that can't be read.
+// Where the document says that they read as something else, nobody can tell which letter of that
+// stands where: the page forgets what it says.
+class DrawnLetters {
+  public:
+    explicit DrawnLetters(const pdf::Page& page);
+
+    int count() const { return count_; }
+    PageLetter at(int index) const;
+    PageLetters all() const;
+
+  private:
+    pdf::TextPage text_;
+    int count_ = 0;
+};
+
+// All texts of the page, also those in forms that it draws.
+void for_each_text(const pdf::Page& page, const std::function<void(pdf::FPDF_PAGEOBJECT)>& visit);
+
+// Their codes alone.
+std::u32string read_codes(const pdf::PdfiumDocument& document, std::size_t page);
+
+// By the very middle of the letter: widths are rounded otherwise here than where letters are cut.
+bool is_under_mark(const PageLetter& letter, const Boxes& marks);
+
+}  // namespace orvan::redact

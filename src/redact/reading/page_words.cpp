@@ -1,0 +1,62 @@
+#include "page_words.h"
+
+#include "pdf/text/page_inspection.h"
+#include "pdf/text/search/line_rects.h"
+#include "pdf/text/search/matching.h"
+
+namespace orvan::redact {
+
+namespace {
+
+std::u32string text_of(const PageLetters& letters) {
+    std::u32string text;
+    for (const PageLetter& letter : letters)
+        text += letter.code;
+    return text;
+}
+
+}  // namespace
+
+Words words_under_marks(const PageLetters& letters, const Boxes& marks) {
+    Words words;
+    for_each_word(text_of(letters), [&](std::u32string word, std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i) {
+            if (!is_under_mark(letters[i], marks)) continue;
+            words.insert(std::move(word));
+            return;
+        }
+    });
+    return words;
+}
+
+Words said_words_under_marks(const pdf::PdfiumDocument& document, std::size_t page,
+                             const pdfobj::PageFrame& frame, const Boxes& marks) {
+    Words words;
+    if (!pdf::has_said_texts(document.load_page(page))) return words;
+    for (const pdf::TextBlock& block :
+         pdf::inspect_page_text(document, page, pdf::TextReading::AsSaid, pdf::CharBoxes::Ink)) {
+        PageLetters letters;
+        for (const pdf::TextCharacter& character : pdf::build_character_table(block.runs)) {
+            PageLetter& letter = letters.emplace_back();
+            letter.code = character.code;
+            letter.is_seen = pdf::visible_box(character) != nullptr;
+            if (letter.is_seen) letter.ink = pdfobj::norm_rect_to_pdf(frame, *character.box);
+        }
+        words.merge(words_under_marks(letters, marks));
+    }
+    return words;
+}
+
+Words words_on_pages(const pdf::PdfiumDocument& document, Words wanted) {
+    Words found;
+    for (int page = 0; page < document.page_count() && !wanted.empty(); ++page) {
+        const std::u32string text = read_codes(document, static_cast<std::size_t>(page));
+        for_each_word(text, [&](const std::u32string& word, std::size_t, std::size_t) {
+            for (const std::u32string& part : found_in(word, wanted))
+                found.insert(wanted.extract(part));
+        });
+    }
+    return found;
+}
+
+}  // namespace orvan::redact

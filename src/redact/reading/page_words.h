@@ -1,0 +1,19 @@
+#pragma once
+
+#include "page_letters.h"
+#include "pdfobj/structure/page_frame.h"
+#include "redact/words/compared_words.h"
+
+namespace orvan::redact {
+
+// Words with a letter under a mark, visible or not.
+Words words_under_marks(const PageLetters& letters, const Boxes& marks);
+
+// The same for words that the page says in place of what it draws there.
+Words said_words_under_marks(const pdf::PdfiumDocument& document, std::size_t page,
+                             const pdfobj::PageFrame& frame, const Boxes& marks);
+
+// Which of these words stand on the pages.
+Words words_on_pages(const pdf::PdfiumDocument& document, Words wanted);
+
+}  // namespace orvan::redact

@@ -1,0 +1,116 @@
+#include "private_copies.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/unicode.h"
+#include "metadata_packet.h"
+#include "pdfobj/reachable_objects.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
+
+namespace orvan::redact {
+
+namespace {
+
+// Where data belongs to the document although it does not say what it is.
+constexpr std::array<std::string_view, 29> known_keys{"/Contents",
+                                                      "/ToUnicode",
+                                                      "/FontFile",
+                                                      "/FontFile2",
+                                                      "/FontFile3",
+                                                      "/CIDToGIDMap",
+                                                      "/CIDSet",
+                                                      "/Encoding",
+                                                      "/UseCMap",
+                                                      "/SMask",
+                                                      "/Mask",
+                                                      "/G",
+                                                      "/TR",
+                                                      "/TR2",
+                                                      "/BG",
+                                                      "/BG2",
+                                                      "/UCR",
+                                                      "/UCR2",
+                                                      "/HT",
+                                                      "/Function",
+                                                      "/Shading",
+                                                      "/Thumb",
+                                                      "/DestOutputProfile",
+                                                      "/JS",
+                                                      "/RV",
+                                                      "/RC",
+                                                      "/V",
+                                                      "/Sound",
+                                                      "/OnInstantiate"};
+
+// Under a name that no viewer knows.
+bool is_private(QPDFObjectHandle holder, const std::string& key, QPDFObjectHandle value) {
+    if (key == "/PieceInfo" || key.find(':') != std::string::npos) return true;
+    const bool has_known_names = holder.hasKey("/Type") || holder.hasKey("/Subtype");
+    return has_known_names && value.isStream() &&
+           std::ranges::find(known_keys, key) == known_keys.end();
+}
+
+}  // namespace
+
+pdfobj::ObjectSet private_streams(const std::vector<QPDFObjectHandle>& objects) {
+    std::vector<QPDFObjectHandle> open;
+    for (QPDFObjectHandle object : objects) {
+        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+        if (!entries.isDictionary()) continue;
+        for (const auto& [key, value] : entries.getDictAsMap())
+            if (is_private(entries, key, value)) open.push_back(value);
+    }
+    pdfobj::ObjectSet streams, seen;
+    while (!open.empty()) {
+        QPDFObjectHandle object = open.back();
+        open.pop_back();
+        if (object.isIndirect() && !seen.insert(pdfobj::id_of(object)).second) continue;
+        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+        // Others are parts of the document, or say what they are.
+        if (entries.isDictionary() && (entries.hasKey("/Type") || entries.hasKey("/Subtype"))) {
+            continue;
+        }
+        if (object.isStream()) streams.insert(pdfobj::id_of(object));
+        for (const QPDFObjectHandle& value : pdfobj::values_of(object))
+            open.push_back(value);
+    }
+    return streams;
+}
+
+void remove_unknown_entries(QPDFObjectHandle trailer) {
+    static constexpr std::array<std::string_view, 6> known{"/Root", "/Info", "/ID",
+                                                           "/Size", "/Prev", "/Encrypt"};
+    for (const std::string& key : trailer.getKeys())
+        if (std::ranges::find(known, key) == known.end()) trailer.removeKey(key);
+}
+
+void remove_private_copies(const pdfobj::Document& document) {
+    remove_unknown_entries(document.trailer());
+    const std::vector<QPDFObjectHandle> objects = pdfobj::reachable_objects(document);
+    for (QPDFObjectHandle object : objects) {
+        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+        if (entries.isDictionary()) entries.removeKey("/PieceInfo");
+    }
+    const pdfobj::ObjectSet private_ones = private_streams(objects);
+    for (QPDFObjectHandle object : objects) {
+        const bool is_metadata =
+            object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/XML");
+        if (!is_metadata && !private_ones.contains(pdfobj::id_of(object))) continue;
+        if (is_metadata) {
+            if (const auto other = without_previews(packet_text(object))) {
+                pdfobj::replace_data(object, as_bytes(*other));
+            }
+            continue;
+        }
+        Bytes data;
+        const bool is_whole = pdfobj::append_decoded_data(data, object);
+        const std::string_view text = as_text(data);
+        if (!is_whole || !is_utf8(text) || text.find('\0') != text.npos) {
+            pdfobj::replace_data(object, {});
+        }
+    }
+}
+
+}  // namespace orvan::redact

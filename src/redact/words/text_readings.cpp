@@ -1,0 +1,171 @@
+#include "text_readings.h"
+
+#include <algorithm>
+#include <charconv>
+#include <optional>
+
+#include "base/unicode.h"
+
+namespace orvan::redact {
+
+namespace {
+
+constexpr std::string_view alphabet =
+    "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+
+std::optional<char> byte_of(std::string_view digits) {
+    if (digits.size() < 2) return std::nullopt;
+    unsigned code = 0;
+    const char* const end = digits.data() + 2;
+    if (std::from_chars(digits.data(), end, code, 16).ptr != end) return std::nullopt;
+    return static_cast<char>(code);
+}
+
+// "\\u0107", as in JSON and scripts.
+std::string without_letter_codes(std::string_view text) {
+    constexpr std::size_t digits = 4;
+    std::u16string units;
+    std::string out;
+    const auto finish = [&] {
+        if (!units.empty()) out += repaired_utf8_from_utf16(units);
+        units.clear();
+    };
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        unsigned code = 0;
+        const std::string_view rest = text.substr(i);
+        const bool can_be = rest.starts_with("\\u") && rest.size() >= 2 + digits;
+        const char* const end = text.data() + i + (can_be ? 2 + digits : 0);
+        const bool is_code = can_be && std::from_chars(end - digits, end, code, 16).ptr == end;
+        if (is_code) {
+            units += static_cast<char16_t>(code);
+            i += 1 + digits;
+        } else {
+            finish();
+            out += text[i];
+        }
+    }
+    finish();
+    return out;
+}
+
+std::string unfolded(std::string_view text) {
+    std::string out;
+    while (!text.empty()) {
+        const std::string_view line = take_line(text);
+        const bool goes_on = line.starts_with(' ') || line.starts_with('\t');
+        if (!goes_on && !out.empty()) out += '\n';
+        out += goes_on ? line.substr(1) : line;
+    }
+    return out;
+}
+
+}  // namespace
+
+std::string_view take_line(std::string_view& text) {
+    const std::size_t end = std::min(text.find('\n'), text.size());
+    std::string_view line = text.substr(0, end);
+    text.remove_prefix(std::min(end + 1, text.size()));
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    return line;
+}
+
+std::string unescaped(std::string_view text, char escape) {
+    std::string out;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const auto byte = text[i] == escape ? byte_of(text.substr(i + 1)) : std::nullopt;
+        out += byte.value_or(text[i]);
+        if (byte) i += 2;
+    }
+    return out;
+}
+
+std::string decoded_letters(std::string_view text) {
+    std::string out;
+    while (true) {
+        const std::size_t begin = text.find("&#");
+        out += text.substr(0, begin);
+        if (begin == text.npos) return out;
+        text.remove_prefix(begin);
+        const bool is_hexadecimal = text.size() > 2 && (text[2] == 'x' || text[2] == 'X');
+        const char* const digits = text.data() + (is_hexadecimal ? 3 : 2);
+        const char* const end = text.data() + text.size();
+        std::uint32_t code = 0;
+        const auto read = std::from_chars(digits, end, code, is_hexadecimal ? 16 : 10);
+        const bool is_letter = read.ec == std::errc() && read.ptr != end && *read.ptr == ';' &&
+                               code > 0x2F && code != '<' && code != '>' && code <= 0x10FFFF &&
+                               (code < 0xD800 || code > 0xDFFF);
+        if (is_letter) append_utf8(out, code);
+        const std::size_t length =
+            is_letter ? static_cast<std::size_t>(read.ptr + 1 - text.data()) : 2;
+        if (!is_letter) out += "&#";
+        text.remove_prefix(length);
+    }
+}
+
+std::string quoted_printable(std::string_view text) {
+    std::string joined;
+    while (!text.empty()) {
+        const bool is_last = text.find('\n') == text.npos;
+        std::string_view line = take_line(text);
+        while (line.ends_with(' ') || line.ends_with('\t'))
+            line.remove_suffix(1);
+        const bool goes_on = line.ends_with('=');
+        joined += goes_on ? line.substr(0, line.size() - 1) : line;
+        if (!goes_on && !is_last) joined += '\n';
+    }
+    return unescaped(joined, '=');
+}
+
+std::string base64(std::string_view text) {
+    std::string out;
+    std::uint32_t bits = 0;
+    int count = 0;
+    for (const char c : text) {
+        const std::size_t value = alphabet.find(c);
+        if (c == '=') count = 0;
+        if (value == alphabet.npos) continue;
+        bits = bits << 6 | static_cast<std::uint32_t>(value);
+        count += 6;
+        if (count < 8) continue;
+        count -= 8;
+        out += static_cast<char>(bits >> count & 0xFF);
+    }
+    return out;
+}
+
+std::vector<std::string> other_readings(const std::string& text) {
+    std::vector<std::string> readings;
+    if (text.find('=') != text.npos) readings.push_back(quoted_printable(text));
+    if (text.find('%') != text.npos) readings.push_back(unescaped(text, '%'));
+    if (text.find("\\u") != text.npos) readings.push_back(without_letter_codes(text));
+    const bool is_folded = text.find("\n ") != text.npos || text.find("\n\t") != text.npos;
+    if (is_folded) readings.push_back(unfolded(text));
+    return readings;
+}
+
+std::vector<std::string> packed_data(std::string_view text) {
+    constexpr std::size_t shortest = 8;
+    std::vector<std::string> found;
+    const auto is_letter = [](char c) { return alphabet.find(c) != alphabet.npos; };
+    for (std::size_t begin = 0; begin < text.size();) {
+        if (!is_letter(text[begin])) {
+            ++begin;
+            continue;
+        }
+        // In lines of the same length, mostly.
+        std::size_t end = begin, letters = 0;
+        for (; end < text.size(); ++end) {
+            const bool is_line_end = text[end] == '\r' || text[end] == '\n' || text[end] == ' ';
+            if (!is_letter(text[end]) && !(is_line_end && letters % 4 == 0)) break;
+            letters += is_line_end ? 0 : 1;
+        }
+        const bool is_padded = end < text.size() && text[end] == '=';
+        if (letters >= shortest && (letters % 4 == 0 || is_padded)) {
+            found.push_back(base64(text.substr(begin, end - begin)));
+        }
+        begin = end + 1;
+    }
+    return found;
+}
+
+}  // namespace orvan::redact
