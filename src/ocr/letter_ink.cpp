@@ -11,7 +11,7 @@ namespace orvan::ocr {
 
 namespace {
 
-constexpr float faintest = 0.2F;  // paper has a grain
+constexpr float faintest = 0.3F;  // paper has a grain
 
 // Along the way from the paper's colour to the ink's.
 float ink_at(const Image& picture, std::int64_t x, std::int64_t y, const WordColours& colours) {
