@@ -261,13 +261,18 @@ class Type {
         return best;
     }
 
-    // Where the letter has none: an accent, say.
-    static float stray_ink(const Ink& ink, std::size_t column, const Ink& letter) {
+    // What lies in the letter's place where it has none: an accent, say.
+    static float stray_ink(const Ink& ink, Place place, std::size_t column, const Ink& letter) {
         constexpr float hardly_any = 0.1F;
         float sum = 0;
-        const float* below = ink.values.data() + column * ink.height;
-        for (std::size_t i = 0; i < letter.values.size(); ++i)
-            sum += letter.values[i] < hardly_any ? below[i] * below[i] : 0;
+        const std::size_t end = std::min(place.end, column + letter.width());
+        for (std::size_t x = std::max(place.begin, column); x < end; ++x) {
+            for (std::size_t y = 0; y < ink.height; ++y) {
+                const float below = ink.values[x * ink.height + y];
+                const bool is_stray = letter.values[(x - column) * ink.height + y] < hardly_any;
+                sum += is_stray ? below * below : 0;
+            }
+        }
         return sum;
     }
 
@@ -297,7 +302,7 @@ class Type {
         constexpr float least = 0.4F;  // of its ink: otherwise there is something else, or nothing
         if (own.likeness < least * ink_between(letter, 0, letter.width())) return false;
         if (samples_[name].count > entry.samples.at(name).count &&
-            stray_ink(entry.ink, own.column, letter) > full_stop()) {
+            stray_ink(entry.ink, columns, own.column, letter) > full_stop()) {
             return false;  // drawn letters are of another face, and have their ink elsewhere
         }
         return std::ranges::none_of(letters, [&](const auto& other) {
