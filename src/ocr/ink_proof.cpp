@@ -194,29 +194,23 @@ class Type {
         for (Entry& entry : entries_) {
             entry.samples.clear();
             for (std::size_t i = 0; i < entry.places.size(); ++i)
-                add_sample(entry.samples[entry.letters[i]], entry.ink, columns_of(entry, i));
+                add_sample(entry.samples[entry.letters[i]], entry, i);
             for (const auto& [letter, own] : entry.samples)
                 samples_[letter].add(own);
         }
     }
 
-    // With its centre of gravity in the middle.
-    void add_sample(Samples& samples, const Ink& ink, Place place) const {
+    // With its place in the middle.
+    void add_sample(Samples& samples, const Entry& entry, std::size_t i) const {
+        const Ink& ink = entry.ink;
+        const Place columns = columns_of(entry, i);
         const auto room = static_cast<std::size_t>(2 * size_) + 1;
         samples.sum.resize(room * ink.height);
-        double weight = 0, moment = 0;
-        for (std::size_t i = place.begin * ink.height; i < place.end * ink.height; ++i) {
-            weight += ink.values[i];
-            moment += ink.values[i] * static_cast<double>(i / ink.height);
-        }
-        if (weight <= 0) return;
-        const auto shift = static_cast<std::int64_t>(room / 2) - std::lround(moment / weight);
-        for (std::size_t x = place.begin; x < place.end; ++x) {
-            const std::int64_t at = static_cast<std::int64_t>(x) + shift;
-            if (at < 0 || at >= static_cast<std::int64_t>(room)) continue;
-            for (std::size_t y = 0; y < ink.height; ++y)
-                samples.sum[static_cast<std::size_t>(at) * ink.height + y] +=
-                    ink.values[x * ink.height + y];
+        const std::size_t middle = (entry.places[i].begin + entry.places[i].end) / 2;
+        for (std::size_t x = columns.begin; x < columns.end; ++x) {
+            const std::size_t at = x + room / 2 - middle;  // more than there is for those before it
+            for (std::size_t y = 0; at < room && y < ink.height; ++y)
+                samples.sum[at * ink.height + y] += ink.values[x * ink.height + y];
         }
         ++samples.count;
     }
