@@ -283,9 +283,8 @@ class Type {
         return ink_between(entry.ink, explained, entry.ink.width()) <= speck;
     }
 
-    // Whether no other letter explains clearly more of the ink in its place.
+    // Whether the ink in its place is nearer to this letter than to any other.
     bool is_best(const Entry& entry, std::size_t i, const std::map<char32_t, Ink>& letters) {
-        constexpr float clearly = 1.1F;
         const char32_t name = entry.letters[i];
         const Place columns = columns_of(entry, i);
         const Ink letter = other_letters(entry, name);
@@ -293,7 +292,7 @@ class Type {
         const std::size_t begin = entry.places[i].begin;
         if (const float found = likeness(entry.ink, begin, letter); found > own.likeness)
             own = {found, begin};
-        constexpr float least = 0.4F;  // of its ink: otherwise there is something else, or nothing
+        constexpr float least = 0.6F;  // of its ink: otherwise there is something else, or nothing
         if (own.likeness < least * ink_between(letter, 0, letter.width())) return false;
         if (samples_[name].count > entry.samples.at(name).count &&
             stray_ink(entry.ink, columns, own.column, letter) > full_stop()) {
@@ -303,8 +302,28 @@ class Type {
             if (other.first == name) return false;
             const Ink& ink =
                 is_much_rarer(other.first, name) ? drawn_->letter(other.first) : other.second;
-            return best_fit(entry.ink, columns, ink).likeness > clearly * own.likeness;
+            const Fit fit = best_fit(entry.ink, columns, ink);
+            if (fit.likeness <= own.likeness) return false;
+            // Two that look nearly the same are told apart by very little.
+            const float apart = difference(letter, own.column, ink, fit.column);
+            return fit.likeness - own.likeness > apart / 4;
         });
+    }
+
+    // Of two letters that stand in these columns, in squares of ink.
+    static float difference(const Ink& a, std::size_t column_a, const Ink& b,
+                            std::size_t column_b) {
+        const auto ink_at = [](const Ink& ink, std::size_t column, std::size_t i) {
+            const std::size_t begin = column * ink.height;
+            return i >= begin && i < begin + ink.values.size() ? ink.values[i - begin] : 0;
+        };
+        const std::size_t end = std::max(column_a + a.width(), column_b + b.width()) * a.height;
+        float sum = 0;
+        for (std::size_t i = std::min(column_a, column_b) * a.height; i < end; ++i) {
+            const float between = ink_at(a, column_a, i) - ink_at(b, column_b, i);
+            sum += between * between;
+        }
+        return sum;
     }
 
     // In squares of ink, as likeness() counts.
