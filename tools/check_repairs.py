@@ -53,7 +53,10 @@ DAMAGES = [cut_off, without_end, with_hole, moved_down, with_wrong_offsets, with
 
 
 def run(*command):
-    done = subprocess.run(command, capture_output=True, timeout=TIME_LIMIT, check=False)
+    try:
+        done = subprocess.run(command, capture_output=True, timeout=TIME_LIMIT / 3, check=False)
+    except subprocess.TimeoutExpired:
+        return "", f"{command[0]} finds no end"
     return done.stdout.decode(errors="replace"), done.stderr.decode(errors="replace")
 
 
