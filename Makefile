@@ -9,10 +9,11 @@
 # make check-edits DIR=...    change a word in every PDF of a folder and see what else changed
 # make check-sanitising DIR=...  remove hidden information from every PDF and look for it
 # make check-splitting DIR=...   split every PDF of a folder into pages and look at what each brings
+# make check-repairs DIR=...  damage every PDF of a folder and see whether the saved copy is sound
 # make fuzz DIR=... SECONDS=...   try files without end, then damage the PDFs of a folder at
 #                                 random, and see what breaks
 
-.PHONY: all setup configure build program run test package bench check-corpus check-forms check-redaction check-sanitising check-edits check-splitting fuzz format
+.PHONY: all setup configure build program run test package bench check-corpus check-forms check-redaction check-sanitising check-edits check-splitting check-repairs fuzz format
 
 all: build
 
@@ -64,6 +65,9 @@ check-sanitising: build
 
 check-splitting: build
 	@tools/check_splitting.py "$(DIR)"
+
+check-repairs: build
+	@tools/check_repairs.py "$(DIR)"
 
 fuzz: build
 	@tools/check_endless.py

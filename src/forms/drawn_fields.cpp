@@ -55,8 +55,10 @@ SharedBytes with_drawn_fields(const SharedBytes& file) {
 
 void draw_opened_fields(pdf::Engine& engine, const std::string& document_id) {
     constexpr int no_form = 0;
+    bool is_damaged = false;  // then its file is no copy of it, however it is drawn
     const bool is_to_be_drawn = engine.request(
-        pdf::RequestKind::ReadDocument, document_id, [](pdf::EngineDocument& document) {
+        pdf::RequestKind::ReadDocument, document_id, [&](pdf::EngineDocument& document) {
+            is_damaged = document.is_file_stale();
             return !document.has_signatures() && !is_full_xfa(document) &&
                    pdf::FPDF_GetFormType(document.pdfium().get()) != no_form;
         });
@@ -64,7 +66,10 @@ void draw_opened_fields(pdf::Engine& engine, const std::string& document_id) {
     try {
         engine.change_soon(pdf::RequestKind::DrawFields, document_id, draw_opened);
         engine.request(pdf::RequestKind::ReadDocument, document_id,
-                       [](pdf::EngineDocument& document) { document.count_as_opened(); });
+                       [&](pdf::EngineDocument& document) {
+                           if (is_damaged) return document.set_written(document.version());
+                           document.count_as_opened();
+                       });
     } catch (const AppError&) {
         // A form that is too broken for it can be read all the same, as its file shows it.
     }

@@ -283,6 +283,20 @@ TEST_F(PageCommands, FilesWithoutPagesAreRefused) {
     EXPECT_EQ(program.text("unlock_document", unlocked), refusal);
 }
 
+// Its fields are drawn when it is opened, which makes the file no better.
+TEST_F(PageCommands, ACopyOfADamagedFormIsSound) {
+    const std::string whole(as_text(
+        build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/Helv 0 Tf)>>>>",
+                   "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 99 99]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                   "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/V(b)/Rect[9 9 90 30]/P 3 0 R>>"})));
+    write_file(pdf, to_bytes(whole.substr(0, whole.rfind("\nxref"))));
+    id = program.open(pdf);
+    EXPECT_FALSE(is_dirty());
+    save();
+    output_of("qpdf", {"--check", out});
+}
+
 TEST_F(PageCommands, ReplacedPagesAreHandedBack) {
     const json answered = answer("replace_pages", {{"start", 1}, {"count", 2}, {"path", other}});
     EXPECT_EQ(answered["insertedCount"], 3);

@@ -38,6 +38,7 @@ FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& passwo
         }
         facts.has_signatures = morvel::has_signatures(document);
         facts.info = read_document_info(document);
+        document.require_readable();  // last, as all else is told of a damaged file as well
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const AppError&) {

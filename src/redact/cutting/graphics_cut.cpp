@@ -323,8 +323,9 @@ std::optional<QPDFObjectHandle> ContentCut::Graphics::cropped(QPDFObjectHandle i
     constexpr double most = 0.999;
     const Boxes margins = margins_of(*cut_.crop_, most * sample.width(), most * sample.height());
     if (!overlaps(state_.matrix.bounds({0, 0, 1, 1}), margins)) return std::nullopt;
-    const ImageVerdict verdict =
-        ImageBlanking(cut_.document_, margins, Filling::Edge).treat({image, state_.matrix, true});
+    const pdf::ImageVerdict verdict =
+        pdf::ImageBlanking(cut_.document_, margins, pdf::Filling::Edge)
+            .treat({image, state_.matrix, true});
     cut_.keeps_more_ |= !verdict.blanked;
     return verdict.blanked;
 }
@@ -340,7 +341,7 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
         if (remaining) draw_instead(operation, *remaining);
         return;
     }
-    ImageVerdict verdict = cut_.images_.treat({image, state_.matrix});
+    pdf::ImageVerdict verdict = cut_.images_.treat({image, state_.matrix});
     const bool goes_as_a_whole = !verdict.blanked && !is_far_larger(bounds, cut_.marks_);
     if (goes_as_a_whole && !lies_within(bounds, cut_.marks_)) {
         verdict = cut_.images_.treat({image, state_.matrix, true});

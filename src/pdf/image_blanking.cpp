@@ -7,12 +7,12 @@
 #include "base/forked_server.h"
 #include "base/images/changed_jpeg.h"
 #include "base/images/jpeg.h"
-#include "pdf/fax_image.h"
-#include "pdf/jpeg2000.h"
+#include "fax_image.h"
+#include "jpeg2000.h"
 #include "pdfobj/page_painting.h"
 #include "pdfobj/pictures/stored_samples.h"
 
-namespace orvan::redact {
+namespace orvan::pdf {
 
 namespace {
 
@@ -133,11 +133,16 @@ std::string reason_against(const pdfobj::PackedStream& image) {
 }
 
 // What takes the place of samples. Soft masks are light where the image is to be seen.
-enum class Shade : std::uint8_t { Dark, Light, Neighbours };
+enum class Shade : std::uint8_t { Dark, Light, Neighbours, Sides };
 
 void cover(pdfobj::StoredSamples& samples, const std::vector<PixelRect>& rects, Shade shade,
            std::vector<std::uint32_t> darkest) {
     if (shade == Shade::Neighbours) return samples.spread_edges_over(rects);
+    if (shade == Shade::Sides) {
+        for (const PixelRect& rect : rects)
+            samples.fill_like_sides(rect);
+        return;
+    }
     if (shade == Shade::Light) {
         for (std::uint32_t& sample : darkest)
             sample = (1u << samples.bits) - 1 - sample;
@@ -168,7 +173,7 @@ bool cover_jpeg(pdfobj::PackedStream& image, pdfobj::PixelSize size,
 bool cover(pdfobj::PackedStream& image, pdfobj::PixelSize size, const std::vector<PixelRect>& rects,
            Shade shade) {
     std::optional<pdfobj::StoredSamples> samples = pdfobj::stored_samples(image, size);
-    if (!samples) samples = pdf::read_fax_samples(image, size);
+    if (!samples) samples = read_fax_samples(image, size);
     if (!samples) return cover_jpeg(image, size, rects, shade);
     cover(*samples, rects, shade, pdfobj::darkest_pixel(image, *samples));
     pdfobj::pack_samples(image, std::move(*samples));
@@ -191,7 +196,7 @@ QPDFObjectHandle store(const pdfobj::Document& document, pdfobj::PackedStream im
 // What viewers see in a JPEG 2000 picture, as a fine JPEG, which can be changed in part.
 void replace_jpeg2000(pdfobj::PackedStream& image, pdfobj::PixelSize size) {
     if (image.filters.empty() || !image.filters.back().name.isNameAndEquals("/JPXDecode")) return;
-    const auto picture = pdfobj::decode_picture(image, size, pdf::decode_jpeg2000);
+    const auto picture = pdfobj::decode_picture(image, size, decode_jpeg2000);
     if (!picture) return;
     const Image& samples = picture->samples;
     image.data =
@@ -215,9 +220,10 @@ std::optional<std::string> ImageBlanking::blank(pdfobj::PackedStream& picture,
     } else if (std::string reason = reason_against(picture); !reason.empty()) {
         return reason;
     }
-    const Shade shade = filling_ == Filling::Edge ? Shade::Neighbours
-                        : is_soft_mask            ? Shade::Light
-                                                  : Shade::Dark;
+    const Shade shade = filling_ == Filling::Edge    ? Shade::Neighbours
+                        : filling_ == Filling::Paper ? Shade::Sides
+                        : is_soft_mask               ? Shade::Light
+                                                     : Shade::Dark;
     const std::vector<PixelRect> rects = marked_pixels(marks_, marked.matrix, *size).rects;
     return cover(picture, *size, rects, shade) ? std::nullopt : std::optional<std::string>("");
 }
@@ -246,4 +252,4 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
     return {store(document_, std::move(*image)), {}};
 }
 
-}  // namespace orvan::redact
+}  // namespace orvan::pdf

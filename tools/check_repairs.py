@@ -1,0 +1,102 @@
+#!/usr/bin/env python3
+"""Damages every PDF below a folder as disks and transfers do, and looks at the copy that is saved.
+
+    tools/check_repairs.py DIR [-j JOBS]
+
+A file fails when the program crashes or takes over 60 seconds, when poppler or mupdf has to repair
+the copy, or when pages or words are missing in it without a word about it. Refusals are counted by
+their reasons; signed files, which nobody may rewrite, and such as poppler complains about already
+are left out. Ends with status 1 when any file failed.
+"""
+
+import random
+import re
+import subprocess
+import tempfile
+from pathlib import Path
+
+from every_pdf import check_every_pdf
+from program import Program, Refused
+
+TIME_LIMIT = 60
+BLOCK = 512
+
+
+def cut_off(chance, data):
+    return data[:chance.randrange(len(data) * 3 // 10, len(data))]
+
+
+def without_end(chance, data):
+    return data[:-chance.randrange(10, 3000)]
+
+
+def with_hole(chance, data):
+    start, size = chance.randrange(0, len(data), BLOCK), BLOCK * chance.choice([1, 2, 8])
+    return (data[:start] + bytes(size) + data[start + size:])[:len(data)]
+
+
+def moved_down(chance, data):
+    line = data.find(b"\n") + 1
+    return data[:line] + b"%" + b"x" * chance.randrange(1, 90) + b"\n" + data[line:]
+
+
+def with_wrong_offsets(chance, data):
+    return re.sub(rb"(\d{10})(?= \d{5} n)",
+                  lambda offset: b"%010d" % max(0, int(offset[1]) + chance.choice([0, 5, -7])), data)
+
+
+def with_lost_table(chance, data):
+    return re.sub(rb"startxref\s+\d+", b"startxref\n%d" % chance.randrange(len(data)), data)
+
+
+DAMAGES = [cut_off, without_end, with_hole, moved_down, with_wrong_offsets, with_lost_table]
+
+
+def run(*command):
+    try:
+        done = subprocess.run(command, capture_output=True, timeout=TIME_LIMIT / 3, check=False)
+    except subprocess.TimeoutExpired:
+        return "", f"{command[0]} finds no end"
+    return done.stdout.decode(errors="replace"), done.stderr.decode(errors="replace")
+
+
+def read(pdf):
+    """Its pages' words, and the first complaint about it."""
+    text, complaint = run("pdftotext", "-raw", pdf, "-")
+    return [page.split() for page in text.split("\f")[:-1]], complaint.split("\n")[0]
+
+
+def check(pdf):
+    whole, complaint = read(pdf)
+    if complaint or not whole:
+        return "not sound before", complaint
+    chance = random.Random(pdf.name)
+    harm = chance.choice(DAMAGES)
+    with tempfile.TemporaryDirectory() as folder:
+        damaged, copy = Path(folder, "damaged.pdf"), Path(folder, "copy.pdf")
+        damaged.write_bytes(harm(chance, pdf.read_bytes()))
+        program = Program(TIME_LIMIT)
+        try:
+            document = program.call("open_pdf", path=str(damaged), opId="check")["id"]
+            if program.call("is_document_signed", documentId=document):
+                return "signed", ""
+            loss = program.call("missing_part", documentId=document)
+            program.call("save_document", documentId=document, outputPath=str(copy))
+        except Refused as refusal:
+            return "refused", str(refusal)
+        except (OSError, ValueError):
+            return program.end() or "crash", harm.__name__
+        finally:
+            program.end()
+        saved, complaint = read(copy)
+        complaint = complaint or next(iter(re.findall("error.*|warning: .*repair.*",
+                                                      run("mutool", "info", copy)[1])), "")
+    if complaint and not loss:
+        return "broken copy", f"{harm.__name__}: {complaint}"
+    if saved != whole and not loss:
+        return "untold loss", harm.__name__
+    return ("loss told" if loss else "whole"), ""
+
+
+if __name__ == "__main__":
+    check_every_pdf(__doc__, check, {"whole", "loss told", "refused", "signed", "not sound before"})
