@@ -23,9 +23,9 @@ using nlohmann::json;
 
 const std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>";
 
-// An image of 4 x 2 white pixels over the whole page.
+// An image of 4 x 2 pixels over the whole page, which are white but for the second of each row.
 std::string white_image(const std::string& entries) {
-    return stream_object(std::string(8, '\xFF'),
+    return stream_object("\xFF\xA0\xFF\xFF\xFF\xA0\xFF\xFF",
                          "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
                          "/ColorSpace/DeviceGray" +
                              entries);
@@ -366,10 +366,10 @@ TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
     Bytes first_channel;
     for (std::size_t i = 0; i < 8; ++i)
         first_channel.push_back(image.pixels[i * image.channels]);
-    EXPECT_EQ(first_channel, (Bytes{255, 0, 255, 255, 255, 255, 255, 255}));
+    EXPECT_EQ(first_channel, (Bytes{255, 0, 255, 255, 255, 0xA0, 255, 255}));
 
     // As scans are stored without loss: each row says how it follows from the one before.
-    const std::string rows("\0\xFF\xFF\xFF\xFF\2\0\0\0\0", 10);
+    const std::string rows("\0\xFF\xA0\xFF\xFF\2\0\0\0\0", 10);
     open(draw, {stream_object(std::string(as_text(deflate(as_bytes(rows)))),
                               "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
                               "/ColorSpace/DeviceGray/Filter/FlateDecode"
@@ -380,12 +380,7 @@ TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
     EXPECT_EQ(decode_image(read_file(folder / "image-000.png")).pixels, image.pixels);
 
     open(draw, {white_image("/Decode[1 0]")});
-    EXPECT_TRUE(apply(160, 410, 290, 700)
-                    .starts_with("error: An image on this page carries a /Decode array that remaps "
-                                 "its samples, so blanking one would paint white where black was "
-                                 "meant. Redacting part of it would have meant removing the whole "
-                                 "image, so this redaction was refused instead.\n\nThis page is a "
-                                 "scan"));
+    EXPECT_EQ(apply(160, 410, 290, 700), "done");
     EXPECT_EQ(apply(0, 0, 600, 800), "done");  // all of it may go
 }
 
@@ -519,17 +514,27 @@ TEST_F(ApplyRedactions, MarkersOfChartsGoOneByOne) {
     EXPECT_EQ(unpacked().find("0 0 10 10 re"), std::string::npos);
 }
 
-TEST_F(ApplyRedactions, WhatAnotherPageStillShowsIsRefused) {
-    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
-                               "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 600 800]"
-                               "/Resources<</XObject<</X 6 0 R>>/Font<</F1 " +
-                                   font + ">>>>>>",
-                               "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
-                               "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>", stream_object("/X Do"),
-                               stream_object("BT /F1 10 Tf 10 100 Td (secret) Tj ET",
-                                             "/Type/XObject/Subtype/Form/BBox[0 0 300 300]")}));
-    id = program.open(pdf);
-    const std::string answer = apply(0, 90, 100, 120);
+// Pages share their letterhead. But what another one hides would stay in the file for nobody to see.
+TEST_F(ApplyRedactions, WhatIsSharedGetsACopyForThePage) {
+    const auto open_two = [&](const std::string& second_page) {
+        write_file(pdf,
+                   build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                              "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 600 800]"
+                              "/Resources<</XObject<</X 6 0 R>>/Font<</F1 " +
+                                  font + ">>>>>>",
+                              "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
+                              "<</Type/Page/Parent 2 0 R/Contents 5 0 R" + second_page + ">>",
+                              stream_object("/X Do"),
+                              stream_object("BT /F1 10 Tf 10 100 Td (secret) Tj ET",
+                                            "/Type/XObject/Subtype/Form/BBox[0 0 300 300]")}));
+        id = program.open(pdf);
+        return apply(0, 90, 100, 120);
+    };
+    ASSERT_EQ(open_two(""), "done");
+    unpacked();
+    EXPECT_EQ(pages_of(out), "|secret|");
+
+    const std::string answer = open_two("/CropBox[0 200 600 800]");
     EXPECT_TRUE(
         answer.starts_with("error: An image or graphic on this page is "
                            "shared with another page."));

@@ -6,11 +6,8 @@
 
 #include "base/app_error.h"
 #include "base/unicode.h"
-#include "pdf/object_edit.h"
 #include "pdfobj/appearances/shown.h"
-#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/resources.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/field_tree.h"
 #include "pdfobj/structure/form_fields.h"
@@ -18,7 +15,7 @@
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
-#include "redact/reading/annotation_texts.h"
+#include "redact/reading/annotation_stage.h"
 #include "redact/traces/structure_traces.h"
 
 namespace orvan::redact {
@@ -197,14 +194,8 @@ bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
                                 });
 }
 
-bool joins_page(QPDFObjectHandle annotation, const MarkedPage& page) {
-    return can_join_page(annotation) || is_bare_markup(annotation, page.page);
-}
-
-std::vector<QPDFObjectHandle> joining(const MarkedPage& page) {
-    std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
-    std::erase_if(found, [&](const QPDFObjectHandle& one) { return !joins_page(one, page); });
-    return found;
+bool can_be_cut(QPDFObjectHandle annotation, const MarkedPage& page) {
+    return is_mere_drawing(annotation) || is_bare_markup(annotation, page.page);
 }
 
 void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {
@@ -247,39 +238,18 @@ Words words_of_annotations(const MarkedPage& page) {
     return words;
 }
 
-void join_crossed_annotations(pdf::EngineDocument& document, const std::vector<Area>& areas) {
-    const auto is_there = [&](const pdfobj::Document& objects) {
-        const std::vector<MarkedPage> pages = find_marked_pages(objects, areas);
-        return std::ranges::any_of(pages,
-                                   [](const MarkedPage& page) { return !joining(page).empty(); });
-    };
-    if (!is_there(pdf::read_objects(document, removal_failure))) return;
-    pdf::edit_objects(document, removal_failure, [&](const pdfobj::Document& objects) {
-        pdfobj::PageStamps stamps(objects);
-        std::vector<QPDFObjectHandle> pages;
-        ObjectSet joined;
-        for (const MarkedPage& page : find_marked_pages(objects, areas)) {
-            std::string content;
-            for (QPDFObjectHandle& annotation : joining(page)) {
-                const pdfobj::ShownAppearance shown = *pdfobj::shown_appearance(annotation);
-                QPDFObjectHandle layer = annotation.getKey("/OC");
-                if (!layer.isNull()) {
-                    QPDFObjectHandle(shown.form).getDict().replaceKey("/OC", layer);
-                }
-                content += pdfobj::drawing_of(
-                    shown, pdfobj::add_resource(page.page, "/XObject", shown.form));
-                joined.insert(id_of(annotation));
-            }
-            if (!content.empty()) stamps.append(page.page, content);
-            pages.push_back(page.page);
-        }
-        remove_annotations(objects, pages, std::move(joined));
-    });
-}
-
 std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page) {
     std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
-    std::erase_if(found, [&](const QPDFObjectHandle& one) { return joins_page(one, page); });
+    std::erase_if(found, [&](const QPDFObjectHandle& one) { return can_be_cut(one, page); });
+    return found;
+}
+
+std::vector<QPDFObjectHandle> annotations_to_cut(const MarkedPage& page) {
+    std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
+    std::erase_if(found, [&](const QPDFObjectHandle& one) { return !can_be_cut(one, page); });
+    for (const QPDFObjectHandle& field : annotations_that_lie(Lies::Under, page)) {
+        if (is_signature_field(field) && pdfobj::shown_appearance(field)) found.push_back(field);
+    }
     return found;
 }
 

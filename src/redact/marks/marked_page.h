@@ -7,6 +7,7 @@
 #include "marks.h"
 #include "pdfobj/document.h"
 #include "pdfobj/structure/page_frame.h"
+#include "redact/reading/scanned_words.h"
 
 namespace orvan::redact {
 
@@ -15,6 +16,7 @@ struct MarkedPage {
     QPDFObjectHandle page;
     pdfobj::PageFrame frame;  // that the marks were told in
     Boxes marks;
+    ScannedLetters scanned;
     Boxes emptied;  // where more went than the marks cover: all of a picture or sample
 };
 

@@ -34,8 +34,9 @@ struct Form {
 const Form& form_of(PatternId id) {
     static const std::string word_begin = R"((?<![\p{L}\p{N}]))", word_end = R"((?![\p{L}\p{N}]))";
     static const Form social_security{
-        Expression(R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|(?<!\d )\d{9}))" +
-                   word_end),
+        Expression(
+            R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|(?:(?<!\d )|(?<=(?<!\d)\d{9} ))\d{9}))" +
+            word_end),
         accept_ssn, false};
     static const Form address{
         Expression(R"((?<![\p{L}\p{N}.!#$%&'’*+=?^_`{|}~\-])(?!/)[\p{L}0-9.!#$%&'’*+/=?^_`{|}~\-]+)"

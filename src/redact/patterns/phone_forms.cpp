@@ -117,6 +117,7 @@ bool needs_name(std::string_view number) {
         R"((?:19|20)\d\d(?:[\-/ ]\d+)+|\d+[\-/ ](?:19|20)\d\d|)"        // "2024-00117"
         R"([1-9]\d{2,3}(?:/\d{3,4})+|)"                                 // shares, measures
         R"(\d\d\d?/\d{3}/\d{5}|\d{3}/\d{4}/\d{4}|0\d{2,4}[\-/ ]\d\d|)"  // of taxes, of lists
+        R"(\d{1,3}-\d{2,4}\.\d{1,3}|\d\d-\d{5}|)"                       // of laws, of courts
         R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");                   // of Americans
     static const Expression from_abroad(R"(\A(?:1|[34]\d\d?)(?:(?: \d+)+|\d{9,10})\z)");
     const std::size_t digits = count_digits(number);

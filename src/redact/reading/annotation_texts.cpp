@@ -1,8 +1,8 @@
 #include "annotation_texts.h"
 
 #include <algorithm>
-#include <array>
 
+#include "annotation_stage.h"
 #include "base/packed_values.h"
 #include "base/unicode.h"
 #include "forms/appearance.h"
@@ -61,8 +61,6 @@ bool can_show_text(QPDFObjectHandle form) {
     return !resources.isDictionary() || resources.hasKey("/Font") || resources.hasKey("/XObject");
 }
 
-// Reads every annotation as if it were alone on a page like its own: what it shows is a program
-// like any page's content, and is read like one.
 class Reading {
   public:
     explicit Reading(const pdfobj::Document& objects) : objects_(objects) {}
@@ -101,14 +99,14 @@ class Reading {
         PackedText text;
         text.page = index;
         text.told = told_by(annotation);
-        if (!can_join_page(annotation)) {
+        if (!is_mere_drawing(annotation)) {
             const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page);
             text.whole =
                 pdfobj::pdf_rect_to_norm(frame, place->normalised().intersected(frame.box));
         }
         if (const auto shown = pdfobj::shown_appearance(annotation)) {
             if (!can_show_text(shown->form)) return;
-            add_stage(page, *shown);
+            stages_.push_back(stage_of(objects_, page, *shown));
             staged_.push_back(found_.size());
         } else if (text.told.empty()) {
             return;
@@ -125,38 +123,14 @@ class Reading {
             QPDFObjectHandle flags = pdfobj::inherited_field_attribute(annotation, "/Ff");
             if (flags.isInteger() && (flags.getIntValue() & password) != 0) return {};
             words = pdfobj::inherited_field_attribute(annotation, "/V");
-        } else if (!is_kind(annotation, "/FreeText") || can_join_page(annotation)) {
+        } else if (!is_kind(annotation, "/FreeText") || is_mere_drawing(annotation)) {
             return {};
         }
         return words.isString() ? pdfobj::decode_text(words.getStringValue()) : "";
     }
 
-    void add_stage(QPDFObjectHandle page, const pdfobj::ShownAppearance& shown) {
-        QPDFObjectHandle stage = QPDFObjectHandle::newDictionary();
-        stage.replaceKey("/Type", QPDFObjectHandle::newName("/Page"));
-        stage.replaceKey("/MediaBox", pdfobj::rect_array_object(pdfobj::visible_box(page)));
-        stage.replaceKey("/Rotate", QPDFObjectHandle::newInteger(pdfobj::quarter_turns(page) * 90));
-        QPDFObjectHandle resources = pdfobj::dictionary_in(stage, "/Resources");
-        pdfobj::dictionary_in(resources, "/XObject").replaceKey("/Shown", shown.form);
-        stage.replaceKey("/Contents", pdfobj::new_stream(
-                                          objects_, as_bytes(pdfobj::drawing_of(shown, "/Shown"))));
-        stages_.push_back(objects_.qpdf().makeIndirectObject(stage));
-    }
-
     void read_stages() {
-        QPDFObjectHandle tree =
-            objects_.qpdf().makeIndirectObject(QPDFObjectHandle::newDictionary());
-        tree.replaceKey("/Type", QPDFObjectHandle::newName("/Pages"));
-        tree.replaceKey("/Count", QPDFObjectHandle::newInteger(std::ssize(stages_)));
-        tree.replaceKey("/Kids", QPDFObjectHandle::newArray(stages_));
-        for (QPDFObjectHandle& stage : stages_)
-            stage.replaceKey("/Parent", tree);
-        QPDFObjectHandle catalog = objects_.catalog();
-        for (const std::string& key : catalog.getKeys())
-            if (key != "/Type") catalog.removeKey(key);
-        catalog.replaceKey("/Pages", tree);
-
-        const auto document = pdf::PdfiumDocument::load(share(pdfobj::write_document(objects_)));
+        const pdf::PdfiumDocument document = load_stages(objects_, stages_);
         for (std::size_t stage = 0; stage < staged_.size(); ++stage) {
             found_[staged_[stage]].drawn = pdf::pack_layout(pdf::inspect_page_text(
                 document, stage, pdf::TextReading::AsSaid, pdf::CharBoxes::Room));
@@ -177,13 +151,6 @@ Bytes read_texts(pdf::EngineDocument& document, std::optional<std::size_t> page)
 }
 
 }  // namespace
-
-bool can_join_page(QPDFObjectHandle annotation) {
-    static constexpr std::array kinds{"/FreeText", "/Stamp", "/Watermark"};
-    QPDFObjectHandle kind = entry_of(annotation, "/Subtype");
-    return kind.isName() && std::ranges::find(kinds, kind.getName()) != kinds.end() &&
-           pdfobj::shown_appearance(annotation).has_value();
-}
 
 std::vector<AnnotationText> read_annotation_texts(pdf::Engine& engine, pdf::RequestKind kind,
                                                   const std::string& document_id,

@@ -5,7 +5,6 @@
 
 #include "pdf/engine.h"
 #include "pdf/text/page_text_layout.h"
-#include "pdfobj/document.h"
 
 namespace orvan::redact {
 
@@ -17,10 +16,6 @@ struct AnnotationText {
     // Of what can only go as a whole, such as a field: where it stands.
     std::optional<NormRect> whole;
 };
-
-// Typed words, stamps and watermarks show what the page could show itself: they can become a part
-// of it. Notes, links and fields do something, and go or stay as a whole.
-bool can_join_page(QPDFObjectHandle annotation);
 
 // Of one page or all, in the order in which they are painted. Throws AppError.
 std::vector<AnnotationText> read_annotation_texts(pdf::Engine& engine, pdf::RequestKind kind,

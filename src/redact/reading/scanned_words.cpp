@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "base/unicode.h"
 #include "page_picture.h"
 #include "pdf/text/letters/folding.h"
+#include "pdf/text/page_inspection.h"
 
 namespace orvan::redact {
 
@@ -83,6 +85,24 @@ class Letters {
     int least_ = 256;  // between paper and ink
 };
 
+// Where a word begins or ends in the picture that was read as if it did so at `edge`: beside the
+// nearest gap between words, on whichever side. `step` leads out of the word.
+template <typename HasLetter>
+std::optional<int> edge_of_word(int edge, int step, int height, const HasLetter& has_letter) {
+    const int widest_in_word = height / 6;
+    const auto is_edge = [&](int at) {
+        const int last = step < 0 ? at : at - 1, next = last + step;
+        if (!has_letter(last)) return false;
+        for (int i = 0; i <= widest_in_word; ++i)
+            if (has_letter(next + i * step)) return false;
+        return true;
+    };
+    for (int away = 0; away <= height; ++away)
+        for (const int at : {edge + away * step, edge - away * step})
+            if (is_edge(at)) return at;
+    return std::nullopt;
+}
+
 // How far letters reach from `begin` on, one behind the other.
 template <typename HasLetter>
 int reach(int begin, int step, int farthest, int widest_gap, const HasLetter& has_letter) {
@@ -101,19 +121,29 @@ class ScannedWords {
     }
 
     void place_by_ink() {
-        const auto part = [](int pixels, int all) {
-            return static_cast<float>(pixels) / static_cast<float>(all);
-        };
-        for (const Word& word : words_) {
-            const auto [left, top, right, bottom] = place_of(word);
-            for (NormRect* letter : word.letters) {
-                *letter = {part(left, picture_.width), part(top, picture_.height),
-                           part(right - left, picture_.width), part(bottom - top, picture_.height)};
-            }
-        }
+        for_each_place([](const Word& word, const NormRect&, const NormRect& seen) {
+            for (NormRect* letter : word.letters)
+                *letter = seen;
+        });
+    }
+
+    // With where it is written, and where it is seen.
+    template <typename Visit>
+    void for_each_place(const Visit& visit) const {
+        for (const Word& word : words_)
+            visit(word, as_part(word.box), as_part(place_of(word)));
     }
 
   private:
+    NormRect as_part(const Box& box) const {
+        const auto part = [](int pixels, int all) {
+            return static_cast<float>(pixels) / static_cast<float>(all);
+        };
+        return {part(box.left, picture_.width), part(box.top, picture_.height),
+                part(box.right - box.left, picture_.width),
+                part(box.bottom - box.top, picture_.height)};
+    }
+
     void add_words(pdf::TextBlock& block) {
         const int turn = block.place.direction % 180;
         bool is_in_word = false;
@@ -169,6 +199,12 @@ class ScannedWords {
                 int& side = is_level ? (step < 0 ? place.left : place.right)
                                      : (step < 0 ? place.top : place.bottom);
                 const auto next = [&] { return step < 0 ? side - 1 : side; };
+                const auto edge =
+                    is_across ? std::nullopt : edge_of_word(side, step, height, in_row(is_letter));
+                if (edge) {
+                    side = *edge + step;  // blurred
+                    continue;
+                }
                 const int farthest = is_across ? height / 4 : height;
                 side += step * reach(next(), step, farthest, 0, in_row(is_letter));
                 if (!is_across)
@@ -189,6 +225,33 @@ class ScannedWords {
 
 void place_words_by_ink(pdf::PageTextLayout& texts, const pdf::Page& page) {
     ScannedWords(texts, page).place_by_ink();
+}
+
+ScannedLetters::ScannedLetters(const pdf::PdfiumDocument& document, std::size_t page,
+                               const pdfobj::PageFrame& frame) {
+    pdf::PageTextLayout texts =
+        pdf::inspect_page_text(document, page, pdf::TextReading::AsSaid, pdf::CharBoxes::Room);
+    if (std::ranges::none_of(texts, &pdf::TextBlock::over_image)) return;
+    ScannedWords(texts, document.load_page(page))
+        .for_each_place([&](const auto&, const NormRect& written, const NormRect& seen) {
+            words_.push_back(
+                {pdfobj::norm_rect_to_pdf(frame, written), pdfobj::norm_rect_to_pdf(frame, seen)});
+        });
+}
+
+Rect ScannedLetters::seen(const Rect& written) const {
+    const Point middle{(written.left + written.right) / 2, (written.bottom + written.top) / 2};
+    const auto word = std::ranges::find_if(words_, [&](const Word& one) {
+        return middle.x >= one.written.left && middle.x <= one.written.right &&
+               middle.y >= one.written.bottom && middle.y <= one.written.top;
+    });
+    if (word == words_.end() || word->written.empty()) return written;
+    const auto& [from, to] = *word;
+    const double across = to.width() / from.width(), up = to.height() / from.height();
+    return {to.left + (written.left - from.left) * across,
+            to.bottom + (written.bottom - from.bottom) * up,
+            to.left + (written.right - from.left) * across,
+            to.bottom + (written.top - from.bottom) * up};
 }
 
 }  // namespace orvan::redact

@@ -6,6 +6,7 @@
 
 #include "content_notes.h"
 #include "form_names.h"
+#include "layer_texts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
@@ -340,6 +341,8 @@ void visit_texts(const pdfobj::Document& document, const VisitText& visit) {
     change_form_names(document,
                       [&](const std::string& name) { return visit(TextPlace::Said, name); });
     visit_index(document.catalog().getKey("/StructTreeRoot"), visit);
+    visit_hidden_layers(document,
+                        [&](const std::string& word) { return visit(TextPlace::Said, word); });
 }
 
 }  // namespace orvan::redact

@@ -42,10 +42,13 @@ class Metadata {
     static bool is_technical(std::string_view name) {
         static constexpr std::array<std::string_view, 6> spaces{
             "xmlns", "xml", "x", "pdfaid", "pdfuaid", "pdfaExtension"};
+        // In others, people name entries of their own: "ClientID".
+        static constexpr std::array<std::string_view, 5> of_programs{"xmp", "xap", "xmpMM", "xapMM",
+                                                                     "stEvt"};
         static constexpr std::array<std::string_view, 3> names{"format", "about", "xmptk"};
-        const std::string_view own = own_name(name);
-        return is_among(spaces, name.substr(0, name.find(':'))) || is_among(names, own) ||
-               own.ends_with("Date") || own.ends_with("ID");
+        const std::string_view own = own_name(name), space = name.substr(0, name.find(':'));
+        return is_among(spaces, space) || is_among(names, own) ||
+               (is_among(of_programs, space) && (own.ends_with("Date") || own.ends_with("ID")));
     }
 
     static bool is_program(std::string_view name) {
