@@ -1,6 +1,7 @@
 #include "captured_address.h"
 
 #include <algorithm>
+#include <cstdint>
 
 #include "base/app_error.h"
 #include "base/numbers.h"

@@ -1,9 +1,11 @@
 """A desktop of its own for each test: display, message bus and home folder."""
 
 import os
+import re
 import select
 import shutil
 import socket
+import struct
 import subprocess
 import tempfile
 from pathlib import Path
@@ -47,7 +49,8 @@ class Desktop:
         # By itself the server starts anew whenever its last client leaves, as xdotool does, and
         # turns away a program that connects in that moment.
         self.start("Xvfb", "-displayfd", str(write_end), "-screen", "0", "1400x900x24", "-r",
-                   "-noreset", "-nolisten", "tcp", pass_fds=[write_end], stderr=subprocess.DEVNULL)
+                   "-noreset", "-nolisten", "tcp", "-fbdir", str(self.folder),
+                   pass_fds=[write_end], stderr=subprocess.DEVNULL)
         os.close(write_end)
         with os.fdopen(read_end) as numbers:
             self.environment["DISPLAY"] = ":" + numbers.readline().strip()
@@ -120,6 +123,21 @@ class Desktop:
         portal = self.start(str(BUILD / "screenshot-portal"), str(picture), stdout=subprocess.PIPE)
         portal.stdout.readline()
         portal.stdout.close()
+
+    def dark_pixels(self, left, top, width, height):
+        """How many there are in a part of the window, as people see it."""
+        window = self._window()
+        # The pointer is in the picture, too. Outside of the window it would take the keyboard away.
+        self._control("mousemove", "--window", window, "5", "5")
+        place = self._control("getwindowgeometry", "--shell", window)
+        x, y = (int(re.search(rf"^{name}=(-?\d+)", place, re.M)[1]) for name in "XY")
+        screen = (self.folder / "Xvfb_screen0").read_bytes()
+        header = struct.unpack(">25I", screen[:100])  # of the format that xwd writes
+        row_length, start = header[12], header[0] + 12 * header[19]
+        rows = (start + row * row_length + 4 * round(x + left)
+                for row in range(round(y + top), round(y + top + height)))
+        seen = b"".join(screen[row:row + 4 * round(width)] for row in rows)
+        return sum(max(pixel) < 110 for pixel in zip(seen[::4], seen[1::4], seen[2::4]))
 
     def capture_screen(self, output):
         return subprocess.run([BUILD / "screencapture", "-i", output], env=self.environment,

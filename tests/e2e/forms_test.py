@@ -110,6 +110,25 @@ class Forms(WindowCase):
         page.click("recent-file")
         self.wait_for_value("total", "42")
 
+    def test_what_is_ticked_looks_so_at_once(self):
+        look = "/MK<</BC[0]/CA(8)>>"
+        self.file.write_bytes(pdf_of([
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>",
+            "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R]>>",
+            field("paid", "Btn", (50, 300), look), field("cash", "Btn", (50, 200), "/Ff 32768" + look)]))
+        self.open(self.file)
+        for name in ("paid", "cash"):
+            box = f'[data-field="{name}"]'
+            left, top = self.middle_of(box)
+
+            def is_marked():
+                return self.desktop.dark_pixels(left - 8, top - 8, 16, 16) > 20
+            self.assertFalse(is_marked())
+            self.click_with_mouse(box)
+            wait_for(f"the mark in {name}", is_marked)
+            self.wait_for_field(name)
+
     def test_a_refused_value_stays_until_it_is_given_up(self):
         page = self.open_form()
         self.click_with_mouse('[data-field="first"]')

@@ -148,7 +148,11 @@ std::vector<ShapedLetter> ShapingFace::shape(std::u32string_view line, std::size
 
 void ShapingFace::draw(fonts::GlyphOutline& outline, const ShapedLetter::Part& part) const {
     Pen pen{outline, static_cast<float>(part.x), static_cast<float>(part.y)};
+#if HB_VERSION_ATLEAST(7, 0, 0)
+    hb_font_draw_glyph(font_.get(), part.glyph, pen_functions(), &pen);
+#else
     hb_font_get_glyph_shape(font_.get(), part.glyph, pen_functions(), &pen);
+#endif
 }
 
 std::optional<std::pair<int, int>> ShapingFace::height_of(const ShapedLetter::Part& part) const {
