@@ -36,7 +36,7 @@ FINE = ["unreadable", "no words", "good", "viewers disagree", "refused"]
 MOST_STEPS = 3  # in a row between two letters; a word without its letters leaves more
 MOST_EDGES = 8  # of boxes beside each other
 LEAST_ROWS = 3  # of pixels that the smallest letters have
-PDF_WORDS = {"Identity", "Adobe"}  # that every document has in its fonts
+PDF_WORDS = {"Identity", "Adobe", "copyright"}  # that documents have in fonts and colour profiles
 WHOLE = {"x": 0, "y": 0, "width": 1, "height": 1}
 
 

@@ -183,8 +183,10 @@ class Redaction {
             if (form.isDictionary()) pdfobj::remove_xfa(form);
             remove_private_copies(objects);
         });
-        for (MarkedPage& page : pages_)
-            page.page = QPDFObjectHandle();  // of a document that has gone
+        for (MarkedPage& page : pages_) {  // of a document that has gone
+            page.document = nullptr;
+            page.page = QPDFObjectHandle();
+        }
     }
 
     void cut(const pdfobj::Document& objects, MarkedPage& page, pdfobj::FontTable& fonts) {

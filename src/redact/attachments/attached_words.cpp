@@ -18,6 +18,7 @@
 #include "redact/reading/page_kind.h"
 #include "redact/reading/page_letters.h"
 #include "redact/sayings/file_texts.h"
+#include "redact/traces/attached_files.h"
 #include "redact/words/text_readings.h"
 #include "rtf_text.h"
 
@@ -38,43 +39,6 @@ struct File {
     std::string charset = {};  // when something says so
     bool is_guessed = false;   // it may be a mere word as well
 };
-
-struct AttachedStream {
-    std::string name;
-    QPDFObjectHandle data;
-};
-
-std::string name_of_file(QPDFObjectHandle holder) {
-    for (const char* key : {"/UF", "/F", "/Unix", "/DOS", "/Mac"}) {
-        const auto name = pdfobj::pdf_object_text(pdfobj::entry_of(holder, key));
-        if (name && !name->empty()) return *name;
-    }
-    return {};
-}
-
-// Those with a name first: the same data may lie about without one.
-std::vector<AttachedStream> attached_streams(const pdfobj::Document& document) {
-    std::vector<AttachedStream> streams;
-    std::vector<QPDFObjectHandle> nameless;
-    pdfobj::ObjectSet found;
-    const auto add = [&](const std::string& name, QPDFObjectHandle object) {
-        if (object.isStream() && found.insert(pdfobj::id_of(object)).second) {
-            streams.push_back({name, object});
-        }
-    };
-    for (QPDFObjectHandle object : pdfobj::reachable_objects(document)) {
-        if (object.isStream() && object.getDict().isDictionaryOfType("/EmbeddedFile")) {
-            nameless.push_back(object);
-        }
-        pdfobj::for_each_part(object, [&](const QPDFObjectHandle& part) {
-            for (const QPDFObjectHandle& file : pdfobj::values_of(pdfobj::entry_of(part, "/EF")))
-                add(name_of_file(part), file);
-        });
-    }
-    for (const QPDFObjectHandle& object : nameless)
-        add("", object);
-    return streams;
-}
 
 bool is_archive(std::string_view data) {
     static constexpr std::array<std::string_view, 7> beginnings{
@@ -112,7 +76,7 @@ class Search {
     }
 
     void add_files_of(const pdfobj::Document& document, const std::string& folder, int depth) {
-        for (const auto& [name, stream] : attached_streams(document)) {
+        for (const auto& [name, stream] : attached_files(document)) {
             Bytes data;
             const std::string path = folder + name;
             const bool is_open =

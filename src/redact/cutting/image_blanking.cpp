@@ -153,6 +153,15 @@ bool surrounds_marks(const Matrix& matrix, const Boxes& marks) {
            });
 }
 
+// Whether it makes all of its image clear, as spacers are.
+bool is_clear(QPDFObjectHandle soft_mask) {
+    const auto mask = soft_mask.isStream() ? pdfobj::read_stream(soft_mask) : std::nullopt;
+    const auto size = mask ? pdfobj::pixel_size(mask->entries) : std::nullopt;
+    const auto samples = size ? pdfobj::stored_samples(*mask, *size) : std::nullopt;
+    return samples && pdfobj::entry(mask->entries, "/Decode").isNull() &&
+           std::ranges::all_of(samples->rows, [](std::uint8_t byte) { return byte == 0; });
+}
+
 }  // namespace
 
 ImageBlanking::Cover ImageBlanking::cover(pdfobj::PackedStream& picture, QPDFObjectHandle original,
@@ -206,7 +215,9 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
     const auto size = image ? pdfobj::pixel_size(image->entries) : std::nullopt;
     if (!size) return {};
     const auto [rects, are_all] = marked_pixels(marks_, marked.matrix, *size);
-    const bool may_stay = filling_ == Filling::Black && surrounds_marks(marked.matrix, marks_);
+    const bool may_stay =
+        filling_ == Filling::Black && (surrounds_marks(marked.matrix, marks_) ||
+                                       is_clear(pdfobj::entry(image->entries, "/SMask")));
     if (rects.empty() || (are_all && !may_stay)) return {};
     const std::uint64_t pixels = std::uint64_t{size->width} * size->height;
     // Large plans are unpacked, changed, and packed in two ways.

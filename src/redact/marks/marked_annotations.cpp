@@ -6,6 +6,7 @@
 
 #include "base/app_error.h"
 #include "base/unicode.h"
+#include "pdf/drawn_fonts.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -15,6 +16,7 @@
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
+#include "redact/cutting/content_cut.h"
 #include "redact/reading/annotation_stage.h"
 #include "redact/traces/structure_traces.h"
 
@@ -107,10 +109,29 @@ bool is_unseen_link(QPDFObjectHandle annotation) {
     return pdfobj::number_of(width) == 0.0;
 }
 
-// Where a word leads goes with it, also when more words lead there: an address can tell the word.
+// Whether any of its drawing goes with what lies under the marks: not that of a frame around them.
+bool draws_under_marks(QPDFObjectHandle annotation, const MarkedPage& page) {
+    const auto shown = pdfobj::shown_appearance(annotation);
+    if (!shown) return true;  // viewers have drawings of their own
+    QPDFObjectHandle stage = stage_of(*page.document, page.page, *shown);
+    const pdfobj::ObjectId content = id_of(stage.getKey("/Contents"));
+    pdfobj::FontTable fonts(pdf::drawn_letters);
+    try {
+        ContentCut(*page.document, stage, page.marks, fonts, {}).run();
+    } catch (const AppError&) {
+        return true;
+    }
+    return id_of(stage.getKey("/Contents")) != content;
+}
+
 Lies place_of(QPDFObjectHandle annotation, const MarkedPage& page) {
     const Lies place = where(annotation, page);
-    return place == Lies::Across && is_unseen_link(annotation) ? Lies::Under : place;
+    if (place != Lies::Across) return place;
+    // Where a word leads goes with it, also when more words lead there: an address can tell the
+    // word.
+    if (is_unseen_link(annotation)) return Lies::Under;
+    const bool leads_away = annotation.getKey("/Subtype").isNameAndEquals("/Link");
+    return leads_away || draws_under_marks(annotation, page) ? Lies::Across : Lies::Beside;
 }
 
 std::vector<QPDFObjectHandle> annotations_that_lie(Lies place, const MarkedPage& page) {
@@ -180,9 +201,11 @@ void remove_fields(const pdfobj::Document& document, const ObjectSet& marked) {
     if (form.isDictionary()) pdfobj::remove_xfa(form);
 }
 
-// A highlight or a line at words to which nobody has written anything that would be lost.
+// A highlight, a line or the like to which nobody has written anything that would be lost.
 bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
-    static constexpr std::array kinds{"/Highlight", "/Underline", "/StrikeOut", "/Squiggly"};
+    static constexpr std::array kinds{"/Highlight", "/Underline", "/StrikeOut", "/Squiggly",
+                                      "/Line",      "/Square",    "/Circle",    "/Polygon",
+                                      "/PolyLine",  "/Ink"};
     QPDFObjectHandle kind = entry_of(annotation, "/Subtype");
     if (!kind.isName() || std::ranges::find(kinds, kind.getName()) == kinds.end()) return false;
     const std::string said = pdfobj::pdf_object_text(annotation.getKey("/Contents")).value_or("");

@@ -12,6 +12,7 @@
 namespace orvan::redact {
 
 struct MarkedPage {
+    const pdfobj::Document* document = nullptr;  // has to outlive it
     std::size_t index = 0;
     QPDFObjectHandle page;
     pdfobj::PageFrame frame;  // that the marks were told in

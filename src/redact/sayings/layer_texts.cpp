@@ -1,5 +1,6 @@
 #include "layer_texts.h"
 
+#include <algorithm>
 #include <set>
 
 #include "base/unicode.h"
@@ -50,10 +51,14 @@ class HiddenTexts {
             places.resize(said.size(), count);
         }
         std::set<std::size_t> gone;
-        for_each_word(said, [&](const std::u32string&, std::size_t begin, std::size_t end) {
+        for_each_word(said, [&](const std::u32string& word, std::size_t begin, std::size_t end) {
+            const auto first = places.begin() + static_cast<std::ptrdiff_t>(begin);
+            const auto last = places.begin() + static_cast<std::ptrdiff_t>(end);
+            const bool has_gone =
+                std::any_of(first, last, [&](std::size_t place) { return gone.contains(place); });
+            if (is_pair(word) && has_gone) return;  // because of one of them
             if (visit_(utf8_of(std::u32string_view(said).substr(begin, end - begin))))
-                gone.insert(places.begin() + static_cast<std::ptrdiff_t>(begin),
-                            places.begin() + static_cast<std::ptrdiff_t>(end));
+                gone.insert(first, last);
         });
         if (gone.empty()) return std::nullopt;
         std::size_t next = 0;  // letters are judged one after the other
