@@ -360,7 +360,7 @@ TEST_F(HiddenData, WhatACropCutsThroughIsCut) {
 // Office programs crop a picture by a clip around it.
 TEST_F(HiddenData, WhatNoPlaceShowsOfAPictureGoes) {
     std::string picture(40 * 40, 'a');
-    std::fill(picture.begin() + 20 * 40, picture.end(), 'b');  // the lower half
+    std::fill(picture.begin() + 10 * 40, picture.end(), 'b');  // the lower half is shown
     const std::string clipped = "q 10 10 40 20 re W n 40 0 0 40 10 10 cm /Im Do Q ";
     const auto open_picture = [&](const std::string& content) {
         open(content,
@@ -375,7 +375,8 @@ TEST_F(HiddenData, WhatNoPlaceShowsOfAPictureGoes) {
     EXPECT_TRUE(contains(found("deletedOrCroppedContent")[0], "page 1: 50% of a picture hidden"));
     const std::string before = output_of("pdftoppm", {"-r", "72", pdf});
     ASSERT_EQ(remove({"deletedOrCroppedContent"}), "done");
-    EXPECT_FALSE(contains(unpacked(), "aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa"));
+    EXPECT_FALSE(contains(unpacked(), "aaaaaaaa"));
+    EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
     EXPECT_TRUE(output_of("pdftoppm", {"-r", "72", out}) == before);
 }
 

@@ -300,7 +300,7 @@ std::optional<QPDFObjectHandle> ContentCut::Graphics::cropped(QPDFObjectHandle i
     if (!overlaps(state_.matrix.bounds({0, 0, 1, 1}), margins)) return std::nullopt;
     const ImageVerdict verdict =
         ImageBlanking(cut_.document_, margins, Filling::Edge).treat({image, state_.matrix});
-    cut_.keeps_more_ |= !verdict.blanked;
+    cut_.keeps_more_ |= !verdict.blanked && !verdict.is_plain;
     return verdict.blanked;
 }
 

@@ -96,17 +96,6 @@ bool has_one_bit(const pdfobj::PackedStream& image) {
 // What takes the place of samples. Soft masks are light where the image is to be seen.
 enum class Shade : std::uint8_t { Dark, Light, Neighbours };
 
-void fill(pdfobj::StoredSamples& samples, const std::vector<PixelRect>& rects, Shade shade,
-          std::vector<std::uint32_t> darkest) {
-    if (shade == Shade::Neighbours) return samples.spread_edges_over(rects);
-    if (shade == Shade::Light) {
-        for (std::uint32_t& sample : darkest)
-            sample = (1u << samples.bits) - 1 - sample;
-    }
-    for (const PixelRect& rect : rects)
-        samples.fill(rect, darkest);
-}
-
 QPDFObjectHandle store(const pdfobj::Document& document, pdfobj::PackedStream image) {
     for (const char* key :
          {"/Metadata", "/Alternates", "/PieceInfo", "/Measure", "/PtData", "/Name", "/OPI"})
@@ -143,6 +132,27 @@ std::vector<PixelRect> with_surroundings(std::vector<PixelRect> rects, pdfobj::P
     return rects;
 }
 
+// Colours the parts, and answers whether they had anything to hide: where one colour lies all
+// around a mark, it `may_stay`, and beyond a crop whatever differs from the edge by no more than
+// `noise`.
+bool fill(pdfobj::StoredSamples& samples, const std::vector<PixelRect>& rects, Shade shade,
+          std::vector<std::uint32_t> darkest, bool may_stay, int noise) {
+    if (shade == Shade::Neighbours) {
+        const Bytes before = samples.rows;
+        samples.spread_edges_over(rects);
+        const auto is_same = [&](int one, int other) { return std::abs(one - other) <= noise; };
+        return !std::ranges::equal(before, samples.rows, is_same);
+    }
+    if (may_stay && samples.are_plain(with_surroundings(rects, samples.size))) return false;
+    if (shade == Shade::Light) {
+        for (std::uint32_t& sample : darkest)
+            sample = (1u << samples.bits) - 1 - sample;
+    }
+    for (const PixelRect& rect : rects)
+        samples.fill(rect, darkest);
+    return true;
+}
+
 // Whether each mark that meets the image lies inside of it: then no edge of it is hidden.
 bool surrounds_marks(const Matrix& matrix, const Boxes& marks) {
     const std::optional<Matrix> to_image = pdfobj::inverse_of(matrix);
@@ -176,9 +186,8 @@ ImageBlanking::Cover ImageBlanking::cover(pdfobj::PackedStream& picture, QPDFObj
     std::optional<pdfobj::StoredSamples> samples = pdfobj::stored_samples(picture, *size);
     if (!samples) samples = pdf::read_fax_samples(picture, *size);
     if (samples) {
-        if (may_stay && samples->are_plain(with_surroundings(rects, samples->size)))
+        if (!fill(*samples, rects, shade, pdfobj::darkest_pixel(picture, *samples), may_stay, 0))
             return Cover::Needless;
-        fill(*samples, rects, shade, pdfobj::darkest_pixel(picture, *samples));
         pdfobj::pack_samples(picture, std::move(*samples));
         return Cover::Done;
     }
@@ -192,9 +201,10 @@ ImageBlanking::Cover ImageBlanking::cover(pdfobj::PackedStream& picture, QPDFObj
     const pdfobj::PixelSize seen{pixels->width, pixels->height};
     if (seen != *size) rects = marked_pixels(marks_, matrix, seen).rects;
     samples = {seen, pixels->channels, 8, std::move(pixels->pixels)};
-    if (may_stay && samples->are_plain(with_surroundings(rects, samples->size)))
+    constexpr int noise = 24;  // of what a JPEG was filled with before
+    if (!fill(*samples, rects, shade, std::vector<std::uint32_t>(samples->channels), may_stay,
+              noise))
         return Cover::Needless;
-    fill(*samples, rects, shade, std::vector<std::uint32_t>(samples->channels));
     pixels->pixels = std::move(samples->rows);
     if (is_jpeg) {
         std::vector<images::ChangedArea> areas;

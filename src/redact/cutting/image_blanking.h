@@ -17,7 +17,7 @@ struct MarkedImage {
 struct ImageVerdict {
     // The same image without what was under the marks. None: it has to go as a whole.
     std::optional<QPDFObjectHandle> blanked;
-    // Nothing but one colour lies under the marks, all around them as well: it can stay as it is.
+    // Nothing is hidden under the marks: it can stay as it is.
     bool is_plain = false;
 };
 

@@ -117,6 +117,17 @@ class ShownParts {
     std::size_t bytes_ = 0;
 };
 
+// The same picture, in which what is never shown looks like the edge of what is.
+ImageVerdict without_hidden_part(const pdfobj::Document& document, const CroppedPicture& picture) {
+    const auto image = pdfobj::read_stream(picture.image);
+    const auto size = image ? pdfobj::pixel_size(image->entries) : std::nullopt;
+    if (!size) return {};
+    // Viewers go a little beyond the edge, too.
+    constexpr double samples = 1.001;
+    const Boxes margins = margins_of(picture.shown, samples / size->width, samples / size->height);
+    return ImageBlanking(document, margins, Filling::Edge).treat({picture.image, Matrix()});
+}
+
 }  // namespace
 
 std::vector<std::string> notes_of_pictures(const pdfobj::Document& document) {
@@ -137,19 +148,16 @@ void remove_notes_of_pictures(const pdfobj::Document& document) {
 }
 
 std::vector<CroppedPicture> cropped_pictures(const pdfobj::Document& document) {
-    return ShownParts(document).cropped();
+    std::vector<CroppedPicture> pictures = ShownParts(document).cropped();
+    std::erase_if(pictures, [&](const CroppedPicture& picture) {
+        return without_hidden_part(document, picture).is_plain;
+    });
+    return pictures;
 }
 
 void remove_cropped_parts(const pdfobj::Document& document) {
-    for (CroppedPicture& picture : cropped_pictures(document)) {
-        const auto image = pdfobj::read_stream(picture.image);
-        const auto size = image ? pdfobj::pixel_size(image->entries) : std::nullopt;
-        if (!size) continue;
-        // Samples stay that the edge runs through.
-        constexpr double most = 0.999;
-        const Boxes margins = margins_of(picture.shown, most / size->width, most / size->height);
-        const ImageVerdict verdict =
-            ImageBlanking(document, margins, Filling::Edge).treat({picture.image, Matrix()});
+    for (CroppedPicture& picture : ShownParts(document).cropped()) {
+        const ImageVerdict verdict = without_hidden_part(document, picture);
         const auto blanked = verdict.blanked ? pdfobj::read_stream(*verdict.blanked) : std::nullopt;
         if (!blanked) continue;
         QPDFObjectHandle entries = QPDFObjectHandle(*verdict.blanked).getDict();
