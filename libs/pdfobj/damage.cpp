@@ -30,12 +30,42 @@ std::vector<std::size_t> empty_blocks(std::string_view file) {
     return places;
 }
 
+// Where an object begins, and the first empty block behind that.
+struct Hit {
+    std::size_t begin = 0;
+    std::size_t gap = 0;
+};
+
+// Strings may consist of zeros, such as palettes, but nothing else outside of streams.
+bool is_torn(std::string_view file, const Hit& hit) {
+    const std::optional<ObjectStart> start = read_object_start(file, hit.begin);
+    if (!start) return true;
+    bool is_in_string = false;
+    const auto value = read_raw_value(file, start->value, [&](std::string_view word, bool) {
+        const char* const gap = file.data() + hit.gap;
+        is_in_string |= word.data() < gap && gap < word.data() + word.size();
+    });
+    return !value || (hit.gap < value->end && !is_in_string);
+}
+
 // Packed data ends at what is no part of it; other data may well consist of zeros.
 bool is_broken(QPDFObjectHandle stream) {
-    if (!stream.isStream()) return false;
     std::vector<StreamFilter> filters = read_filters(stream.getDict().getDictAsMap());
     const bool is_flate = filters.size() == 1 && filters[0].name.isNameAndEquals("/FlateDecode");
     return is_flate && !can_be_decoded(stream);
+}
+
+// QPDF warns of much that no reader stumbles over.
+bool has_sound_table(const Document& document) {
+    if (!document.qpdf().anyWarnings()) return true;
+    Document::Options options{.recover = false, .leave_attachments_locked = true};
+    if (document.password()) options.password = *document.password();
+    try {
+        Document::open(document.shared_bytes(), options);
+        return true;
+    } catch (const PdfError&) {
+        return false;
+    }
 }
 
 }  // namespace
@@ -60,19 +90,24 @@ Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRef
         }
     }
     const std::vector<std::size_t> gaps = empty_blocks(file);
-    Damage damage;
+    Damage damage{.has_wrong_places = !has_sound_table(document)};
     if (misplaced.empty() && gaps.empty()) return damage;
-    std::set<ObjectId> hit;
+    std::map<ObjectId, Hit> hits;
     for (const std::size_t gap : gaps) {
         const auto next = places.upper_bound(gap);
-        if (next != places.begin()) hit.insert(std::prev(next)->second);
+        if (next == places.begin()) continue;
+        const auto [begin, id] = *std::prev(next);
+        hits.try_emplace(id, Hit{begin, gap});
     }
-    for (const QPDFObjectHandle& object : reachable_objects(document)) {
+    for (QPDFObjectHandle object : reachable_objects(document)) {
         const ObjectId id = id_of(object);
         const bool is_misplaced = misplaced.contains(id);
-        const bool is_lost = is_misplaced && QPDFObjectHandle(object).isNull();
+        const bool is_lost = is_misplaced && object.isNull();
         damage.has_wrong_places |= is_misplaced && !is_lost;
-        damage.has_lost_parts |= is_lost || (hit.contains(id) && is_broken(object));
+        const auto hit = hits.find(id);
+        const bool is_hit = hit != hits.end() &&
+                            (object.isStream() ? is_broken(object) : is_torn(file, hit->second));
+        damage.has_lost_parts |= is_lost || is_hit;
     }
     return damage;
 }

@@ -9,6 +9,7 @@
 #include "amendment.h"
 #include "base/wiping_delete.h"
 #include "file_input.h"
+#include "page_tree.h"
 #include "password.h"
 #include "rebuild.h"
 #include "reference_scan.h"
@@ -72,6 +73,13 @@ std::uint32_t reserved_number(QPDFObjectHandle trailer) {
                                                             : static_cast<std::uint32_t>(reserved);
 }
 
+// A file may well have none, and say so.
+bool has_lost_its_pages(const Document& document) {
+    QPDFObjectHandle root = document.catalog().getKey("/Pages");
+    const bool has_none = root.isDictionary() && number_of(root.getKey("/Count")) == 0;
+    return !has_none && read_pages(document, 1).empty();
+}
+
 }  // namespace
 
 Document::Document() = default;
@@ -93,6 +101,7 @@ Document Document::open(SharedBytes bytes, const Options& options) {
         document.length_ = rebuilt->size();
         document.bytes_ = share(std::move(*rebuilt));
         document.parse(options);
+        if (has_lost_its_pages(document)) throw;
     }
     // New objects are numbered from the highest one that QPDF has met.
     if (options.highest_old_number) document.object({*options.highest_old_number, 0});
@@ -200,6 +209,9 @@ bool Document::has_given_up() const {
 void Document::require_readable() const {
     if (has_given_up()) {
         throw PdfError(PdfError::Kind::Damaged, "too much of the document is damaged");
+    }
+    if (has_lost_its_pages(*this)) {
+        throw PdfError(PdfError::Kind::Damaged, "no page is left of the document");
     }
 }
 

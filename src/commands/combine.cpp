@@ -119,8 +119,9 @@ Answer combine_add_source(AppState& state, const Arguments& arguments) {
     const SharedBytes file = share(create::read_pdf_or_image(path));
     require_unrestricted(file);
     const std::string source_id = random_uuid();
-    const pdf::LoadedDocument source =
-        pdf::engine_load_document(state.engine, source_id, file, std::nullopt);
+    const pdf::LoadedDocument source = pdf::engine_load_document(
+        state.engine, source_id, file, std::nullopt, pdf::Purpose::TakePages);
+    forms::draw_opened_fields(state.engine, source_id);
     state.docs.with([&](auto& docs) { docs.insert_or_assign(source_id, path.string()); });
 
     JsonWriter json;
@@ -180,8 +181,6 @@ Answer combine_documents(AppState& state, const Arguments& arguments) {
     Bytes file;
     const auto combine = [&] {
         try {
-            for (SharedBytes& source : sources.files)
-                source = forms::with_drawn_fields(source);
             file = combine::combine_pages(sources.files, sources.pages, request.bookmarks,
                                           keep_header_footers);
         } catch (const AppError&) {

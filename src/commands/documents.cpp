@@ -2,6 +2,7 @@
 
 #include "base/file.h"
 #include "base/uuid.h"
+#include "forms/drawn_fields.h"
 #include "pdf/handlers/opening.h"
 
 namespace orvan::commands {
@@ -51,6 +52,7 @@ OpenedDocument open_document(AppState& state, const std::string& path, const std
 
     pdf::LoadedDocument loaded =
         pdf::engine_load_document(state.engine, document.id, std::move(file), password);
+    forms::draw_opened_fields(state.engine, document.id);
     state.docs.with([&](auto& docs) { docs.insert_or_assign(document.id, path); });
     remember(state, document.id, path, known);
     document.page_sizes = std::move(loaded.pages);

@@ -52,7 +52,6 @@ Answer save_document(AppState& state, const Arguments& arguments) {
     const auto drawings = arguments.optional_list("drawings", annotate::read_annotation_input);
     std::string problem;
     const auto draw = [&](SharedBytes saved) {
-        if (drawings.empty()) return saved;
         try {
             return annotate::with_drawings(state.engine, document_id, saved, drawings);
         } catch (const std::exception& error) {
@@ -60,8 +59,10 @@ Answer save_document(AppState& state, const Arguments& arguments) {
             return saved;
         }
     };
-    const SharedBytes file = pdf::save_document_to(state.engine, document_id,
-                                                   info.value_or(pdf::PdfInfoUpdate{}), path, draw);
+    const std::function<SharedBytes(SharedBytes)> complete =
+        drawings.empty() ? nullptr : std::function<SharedBytes(SharedBytes)>(draw);
+    const SharedBytes file = pdf::save_document_to(
+        state.engine, document_id, info.value_or(pdf::PdfInfoUpdate{}), path, complete);
     remember_file(state, document_id, path, file);
     if (problem.empty()) return null_answer();
     return value_answer(problem);
@@ -87,7 +88,14 @@ Answer document_properties(AppState& state, const Arguments& arguments) {
                                                !std::filesystem::exists(path));
     const SharedBytes file =
         is_other_file ? opened_file(state, *document_id) : share(read_file(path));
-    const pdf::DocumentProperties properties = pdf::read_document_properties(file);
+    pdf::DocumentProperties properties = pdf::read_document_properties(file);
+    if (document_id && pdfobj::is_encrypted(file)) {
+        // It was opened with its password, and has been in the clear since then.
+        const std::string version = properties.version;
+        properties = pdf::read_document_properties(
+            pdf::engine_snapshot_document(state.engine, *document_id));
+        properties.version = version;
+    }
     JsonWriter json;
     json.begin_object();
     json.key("title").value(properties.title);

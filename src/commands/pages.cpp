@@ -1,5 +1,3 @@
-#include <future>
-
 #include "base/file.h"
 #include "base/short_reading.h"
 #include "command.h"
@@ -48,17 +46,11 @@ PageSizes rearrange(AppState& state, RequestKind kind, const std::string& docume
     return state.engine.change_soon(kind, document_id, change, outputs...).pages;
 }
 
-struct NewPages {
-    SharedBytes file;
-    std::future<pdf::TakenLosses> losses;  // found out while the pages are put in place
-};
-
-NewPages read_new_pages(AppState& state, const std::string& path) {
+pdf::TakenFile read_new_pages(AppState& state, const std::string& path) {
     const SharedBytes file = share(create::read_pdf_or_image(path));
     require_unrestricted(file);
-    auto losses = std::async(std::launch::async,
-                             [&state, file] { return pdf::losses_of(state.engine, file); });
-    return {forms::with_drawn_fields(file), std::move(losses)};
+    const auto [readable, losses] = pdf::take_pages_of(state.engine, file);
+    return {forms::with_drawn_fields(readable), losses};
 }
 
 void write_removed_pages(JsonWriter& json, const std::vector<pages::RemovedPage>& pages) {
@@ -257,19 +249,19 @@ Answer insert_blank_page(AppState& state, const Arguments& arguments) {
 Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t at_index = arguments.page_index("atIndex");
-    NewPages source = read_new_pages(state, arguments.path("path"));
+    const pdf::TakenFile source = read_new_pages(state, arguments.path("path"));
     pages::Insertion inserted;
     const PageSizes pages = rearrange(
         state, RequestKind::InsertPagesFromFile, document_id,
         [&](auto& document) {
-            inserted = pages::insert_pages(document, at_index, source.file,
+            inserted = pages::insert_pages(document, at_index, source.readable,
                                            stamp_content::take_header_footers_along);
         },
         inserted);
     JsonWriter json;
     json.begin_object().key("insertedCount").value(inserted.page_count);
     write_document_meta(json.key("meta"), pages);
-    write_losses_field(json, source.losses.get());
+    write_losses_field(json, source.losses);
     json.key("endsStandardsClaim").value(inserted.ends_standards_claim);
     return json_answer(json.end_object());
 }
@@ -298,12 +290,12 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
         pdf::require_possible(RequestKind::ReplacePages, document);
         pages::check_replaced_range(document, start, count);
     });
-    NewPages source = read_new_pages(state, path);
+    const pdf::TakenFile source = read_new_pages(state, path);
     pages::Replacement replacement;
     const PageSizes pages = rearrange(
         state, RequestKind::ReplacePages, document_id,
         [&](auto& document) {
-            replacement = pages::replace_pages(document, start, count, source.file,
+            replacement = pages::replace_pages(document, start, count, source.readable,
                                                stamp_content::take_header_footers_along);
         },
         replacement);
@@ -312,7 +304,7 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     json.key("insertedCount").value(replacement.inserted.page_count);
     write_removed_pages(json, replacement.removed);
     write_document_meta(json.key("meta"), pages);
-    write_losses_field(json, source.losses.get());
+    write_losses_field(json, source.losses);
     json.key("endsStandardsClaim").value(replacement.inserted.ends_standards_claim);
     return json_answer(json.end_object());
 }

@@ -34,6 +34,7 @@ void require_printable(AppState& state, const std::string& document_id) {
 SharedBytes contents_to_print(AppState& state, const std::string& document_id,
                               const Annotations& annotations) {
     const SharedBytes copy = annotate::printable_copy(state.engine, document_id, annotations);
+    // A signed document is open as it was signed, and may leave fields to be drawn.
     return print::with_settled_looks(forms::with_drawn_fields(copy));
 }
 

@@ -1,3 +1,4 @@
+#include "annotate/typed_texts.h"
 #include "base/fonts/dejavu.h"
 #include "command.h"
 #include "edit/empty_cells.h"
@@ -5,6 +6,7 @@
 #include "edit/text_edits.h"
 #include "edit/typing.h"
 #include "find/find_text.h"
+#include "pdf/text/annotation_texts.h"
 #include "pdf/text/page_texts.h"
 
 namespace orvan::commands {
@@ -126,7 +128,7 @@ void write_block(JsonWriter& json, const pdf::TextBlock& block, const FontIds& f
     for (std::size_t i = 0; i < block.runs.size(); ++i)
         write_run(json, block.runs[i], block.object_ids[i], font_ids);
     json.end_array();
-    json.key("editable").value(true);  // as far as anybody knows before trying
+    json.key("editable").value(!pdf::is_of_annotation(block));  // as far as is known before trying
     json.key("overImage").value(block.over_image);
     json.key("direction").value(block.right_to_left ? "rtl" : "ltr");
 }
@@ -155,7 +157,9 @@ Answer extract_text_layout(AppState& state, const Arguments& arguments) {
     const bool with_fonts = arguments.read_optional("fonts", read_flag).value_or(true);
     const bool with_places = arguments.optional_flag("places");
     constexpr RequestKind kind = RequestKind::ExtractTextLayout;
-    const pdf::PageTextLayout layout = pdf::read_page_text(state.engine, kind, document_id, page);
+    const pdf::PageTextLayout layout =
+        pdf::read_page_text(state.engine, kind, document_id, page,
+                            with_places ? pdf::Texts::AllSeen : pdf::Texts::OfPage);
     JsonWriter json;
     json.begin_object();
     json.key("page").value(page);
@@ -186,8 +190,16 @@ Answer find_text(AppState& state, const Arguments& arguments) {
     const bool match_case = arguments.flag("matchCase");
     const bool whole_word = arguments.flag("wholeWord");
     const bool in_columns = arguments.optional_flag("columns");
-    const std::vector<find::FindMatch> matches =
-        find::find_text(state.engine, document_id, {words, match_case, whole_word});
+    const pdf::TextQuery query(words, match_case, whole_word);
+    std::vector<find::FindMatch> matches = find::find_text(state.engine, document_id, query);
+    // What was typed onto the pages, and is no part of the document yet.
+    const auto drawings = arguments.optional_list("drawings", annotate::read_annotation_input);
+    for (const auto& [page, text] :
+         annotate::read_typed_texts(state.engine, document_id, drawings)) {
+        const auto next = std::ranges::upper_bound(matches, page, {}, &find::FindMatch::page);
+        const auto typed = find::find_on_page(page, text, query);
+        matches.insert(next, typed.begin(), typed.end());
+    }
     JsonWriter json;
     if (in_columns) {
         find::write_find_columns(json, matches);

@@ -1,5 +1,8 @@
 #include "edit_fonts.h"
 
+#include <unicode/uchar.h>
+
+#include <algorithm>
 #include <set>
 
 #include "base/app_error.h"
@@ -62,8 +65,10 @@ std::optional<EditFont> EditFonts::load(const pdf::CarriedFace& face, pdf::Perce
 
 std::optional<EditFont> EditFonts::stand_in(const pdfobj::FontCodes& other, FallbackClass font,
                                             bool is_italic, std::u32string_view text) {
-    const auto [size, is_new] = sizes_.try_emplace({&other, font});
-    if (is_new) size->second = pdf::similar_size(other, font);
+    const bool is_number = std::ranges::none_of(
+        text, [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
+    const auto [size, is_new] = sizes_.try_emplace({&other, font, is_number});
+    if (is_new) size->second = pdf::similar_size(other, font, is_number);
     if (!size->second) throw AppError(fixed_font);
     pdf::CarriedFace face = pdf::carried_face(font, is_italic);
     face.name += pdf::stand_in_mark;

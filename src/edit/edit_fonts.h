@@ -77,7 +77,8 @@ class EditFonts {
         same_designs_;
     std::map<std::string, EditFont> standard_;
     std::map<pdfobj::ObjectId, EditFont> named_;
-    std::map<std::pair<const pdfobj::FontCodes*, FallbackClass>, std::optional<pdf::Percent>>
+    // By font, face, and whether it is for a number.
+    std::map<std::tuple<const pdfobj::FontCodes*, FallbackClass, bool>, std::optional<pdf::Percent>>
         sizes_;
 };
 

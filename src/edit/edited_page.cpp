@@ -15,6 +15,7 @@
 #include "pdf/text/packed_layout.h"
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/page_text_cache.h"
+#include "pdf/text/page_texts.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_stamps.h"
@@ -142,7 +143,8 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
         reading.text_forms = values.take<std::vector<int>>();
         reading.forms = values.take<std::vector<int>>();
         reading.next_id = values.take<std::uint64_t>();
-        reading.blocks = pdf::unpack_layout(texts[i] ? *texts[i] : values.take<Bytes>());
+        reading.blocks = texts[i] ? pdf::unpack_texts(*texts[i], pdf::Texts::OfPage)
+                                  : pdf::unpack_layout(values.take<Bytes>());
     }
     return readings;
 }

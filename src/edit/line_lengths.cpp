@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <ranges>
 
 #include "pdf/text/letters/folding.h"
 #include "typesetting.h"
@@ -220,7 +221,8 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
         if (!font.is_known()) return {};
         const BlockPiece& old = block_.pieces[piece.piece];
         const bool is_mark =
-            i < item_text || (line.old_line == 0 && old.end < block_.place.text_left + unseen);
+            i < item_text || (line.old_line == 0 && (piece.piece < first_behind_tab_ ||
+                                                     old.end < block_.place.text_left + unseen));
         if (is_mark) continue;
         if (is_behind_word) width += piece.gap;
         is_open |= piece.gap > 0 && piece.begins_word;
@@ -252,6 +254,37 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
                                   !blanks.empty() && pdf::find_item_text(line.pieces[0].text) > 0;
     if (begins_with_mark) blanks.erase(blanks.begin());
     return blanks;
+}
+
+// Where a line is stretched, all of its blanks are, but for what stands in front of a tab. 0 when
+// the first line has none.
+std::size_t Typesetter::find_tab() const {
+    constexpr double widest = 1.3;  // beside the others
+    NewLine first{.old_line = 0};
+    double end = 0;
+    for (const BlockPiece& old : block_.pieces) {
+        if (old.line > 0) break;
+        first.pieces.push_back({.piece = first.pieces.size(),
+                                .text = old.shown.text,
+                                .gap = first.pieces.empty() ? 0 : old.start - end,
+                                .begins_word = !old.joint.empty(),
+                                .state = *old.state,
+                                .letters = old.shown.letters});
+        end = old.end;
+    }
+    const std::vector<Blank> blanks = blanks_in(first);
+    std::vector<double> widths;
+    for (const Blank& blank : blanks)
+        widths.push_back(blank.width / std::max(blank.count, 1));
+    if (widths.size() < 4) return 0;
+    std::ranges::nth_element(widths, widths.begin() + widths.size() / 2);
+    const double least = widest * widths[widths.size() / 2];
+    // Behind "4.1" or "Example 1".
+    for (const std::size_t i : {1, 0}) {
+        const Blank& blank = blanks[i];
+        if (blank.letter == 0 && !blank.is_joint && blank.width > least) return blank.piece;
+    }
+    return 0;
 }
 
 // Those behind it have to come first: letters get new numbers.

@@ -6,6 +6,7 @@
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "pdf/redaction_marks.h"
+#include "pdf/text/annotation_texts.h"
 #include "pdf/text/page_texts.h"
 #include "pdf/text/search/line_rects.h"
 #include "read_back.h"
@@ -23,6 +24,10 @@ namespace {
 constexpr const char* in_picture =
     "These words stand in a picture, such as a scanned page, which would go on showing them, so "
     "they were not replaced.";
+
+constexpr const char* in_annotation =
+    "These words were filled in or typed onto the page, so they were not replaced. Change them "
+    "where they stand.";
 
 // The block's text with some places replaced; these come in order.
 class NewBlockText {
@@ -86,6 +91,7 @@ class NewBlockText {
 TextEdit edit_for(const pdf::PageTextLayout& blocks, const FoundPlace& place,
                   const std::string& replacement) {
     constexpr const char* gone = "That match is no longer on the page.";
+    if (place.block_id >= pdf::first_annotation_id) throw AppError(in_annotation);
     const auto block = std::ranges::find(blocks, place.block_id, &pdf::TextBlock::id);
     if (block == blocks.end() || place.run_index >= block->runs.size()) throw AppError(gone);
     std::size_t start = place.char_start;
@@ -159,21 +165,30 @@ PageReplacements replacements_on(std::size_t index, const pdf::PageTextLayout& b
     return page;
 }
 
+// Where a page has the words.
+struct PageMatches {
+    bool is_in_text = false;
+    std::uint32_t in_annotations = 0;
+};
+
 // Most pages of a long document have no match. Finding that out holds up nobody.
-std::vector<std::size_t> pages_with(const pdf::TextQuery& query, pdf::Engine& engine,
-                                    const std::string& document_id) {
-    std::vector<std::size_t> pages;
-    if (query.is_empty()) return pages;
-    const std::vector<char> has_matches = pdf::map_page_texts<char>(
-        engine, pdf::RequestKind::FindText, document_id,
-        [&](std::size_t, const pdf::PageTextLayout& blocks) -> char {
-            return std::ranges::any_of(
-                blocks, [&](const pdf::TextBlock& block) { return !query.find_in(block).empty(); });
+std::vector<PageMatches> find_matches(const pdf::TextQuery& query, pdf::Engine& engine,
+                                      const std::string& document_id) {
+    if (query.is_empty()) return {};
+    return pdf::map_page_texts<PageMatches>(
+        engine, pdf::RequestKind::FindText, document_id, pdf::Texts::AllSeen,
+        [&](std::size_t, const pdf::PageTextLayout& blocks) {
+            PageMatches found;
+            for (const pdf::TextBlock& block : blocks) {
+                const auto count = static_cast<std::uint32_t>(query.find_in(block).size());
+                if (pdf::is_of_annotation(block)) {
+                    found.in_annotations += count;
+                } else {
+                    found.is_in_text |= count > 0;
+                }
+            }
+            return found;
         });
-    for (std::size_t page = 0; page < has_matches.size(); ++page) {
-        if (has_matches[page]) pages.push_back(page);
-    }
-    return pages;
 }
 
 }  // namespace
@@ -196,7 +211,10 @@ TextEditResult replace_match(pdf::Engine& engine, const std::string& document_id
 Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
                          const pdf::TextQuery& query, const std::string& replacement,
                          std::vector<HeldDrawing>& drawings) {
-    const std::vector<std::size_t> indexes = pages_with(query, engine, document_id);
+    const std::vector<PageMatches> matches = find_matches(query, engine, document_id);
+    std::vector<std::size_t> indexes;
+    for (std::size_t page = 0; page < matches.size(); ++page)
+        if (matches[page].is_in_text) indexes.push_back(page);
     Replacements result;
     const auto replace = [&](pdf::EngineDocument& document) {
         std::map<std::size_t, std::string> reasons;  // by page, for the first place left there
@@ -204,6 +222,8 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
             result.left += count;
             if (count > 0) reasons.try_emplace(page, reason);
         };
+        for (std::size_t page = 0; page < matches.size(); ++page)
+            leave(page, matches[page].in_annotations, in_annotation);
         std::vector<PageEdits> pages;
         std::vector<PageReplacements> asked;  // of these pages
         std::vector<PageReading> readings = read_pages(document, indexes);

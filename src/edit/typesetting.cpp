@@ -29,6 +29,13 @@ bool has_letters(const NewLine& line) {
                                [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)); });
 }
 
+void give_blanks(NewPiece& piece, NewPiece& next) {
+    const std::size_t end = piece.text.find_last_not_of(U' ') + 1;
+    if (end == 0) return;
+    next.text.insert(0, piece.text, end);
+    piece.text.resize(end);
+}
+
 }  // namespace
 
 // Words that the text's own font cannot write become texts of their own: the others keep it.
@@ -69,6 +76,8 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
         if (goes_on) {
             parts.back().text += next.text;
         } else {
+            // The text's own blanks may be several, or wide.
+            if (begin > word.size() && next.fits_font) give_blanks(parts.back(), next);
             parts.push_back(std::move(next));
         }
     }

@@ -22,7 +22,9 @@ struct Alignment {
 class Typesetter {
   public:
     Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks, Alignment alignment)
-        : page_(page), block_(block), looks_(looks), alignment_(alignment) {}
+        : page_(page), block_(block), looks_(looks), alignment_(alignment) {
+        first_behind_tab_ = find_tab();
+    }
 
     // Throws AppError when there is no room.
     void set(std::vector<NewLine>& lines);
@@ -58,6 +60,7 @@ class Typesetter {
         bool is_joint = false;
     };
     std::vector<Blank> blanks_in(const NewLine& line) const;
+    std::size_t find_tab() const;
     void widen(NewLine& line, const Blank& blank, double by) const;
     void even_out(NewLine& line) const;
     void fit_blanks(NewLine& line, double right) const;
@@ -91,6 +94,7 @@ class Typesetter {
     TextLooks& looks_;
     const Alignment alignment_;
     bool right_to_left_ = false;                // how the new text is read
+    std::size_t first_behind_tab_ = 0;          // the old piece, such as the one behind "4.1"
     const bool is_filled_up_ = is_filled_up();  // each line, with dashes
 };
 

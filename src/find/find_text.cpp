@@ -4,8 +4,6 @@
 
 namespace orvan::find {
 
-namespace {
-
 using Matches = std::vector<FindMatch>;
 
 Matches find_on_page(std::size_t page, const pdf::PageTextLayout& text,
@@ -21,15 +19,13 @@ Matches find_on_page(std::size_t page, const pdf::PageTextLayout& text,
     return matches;
 }
 
-}  // namespace
-
 Matches find_text(pdf::Engine& engine, const std::string& document_id,
                   const pdf::TextQuery& query) {
-    const auto pages =
-        pdf::map_page_texts<Matches>(engine, pdf::RequestKind::FindText, document_id,
-                                     [&query](std::size_t page, const pdf::PageTextLayout& text) {
-                                         return find_on_page(page, text, query);
-                                     });
+    const auto pages = pdf::map_page_texts<Matches>(
+        engine, pdf::RequestKind::FindText, document_id, pdf::Texts::AllSeen,
+        [&query](std::size_t page, const pdf::PageTextLayout& text) {
+            return find_on_page(page, text, query);
+        });
     Matches all;
     for (const Matches& page : pages)
         all.insert(all.end(), page.begin(), page.end());

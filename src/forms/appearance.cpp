@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
+#include "drawn_values.h"
 #include "field_drawing.h"
 #include "field_flags.h"
 #include "new_button.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/object_set.h"
+#include "pdfobj/text_string.h"
+#include "widget_look.h"
 
 namespace orvan::forms {
 
@@ -19,12 +22,46 @@ bool has_appearance(QPDFObjectHandle widget) {
     return !entry_of(entry_of(widget, "/AP"), "/N").isNull();
 }
 
+bool has_text_to_fill(FormFieldKind kind) {
+    return kind == FormFieldKind::Text || kind == FormFieldKind::ComboBox;
+}
+
+// Whether it shows anything at all, drawn by whomever.
+bool has_something_to_show(QPDFObjectHandle widget, FormFieldKind kind) {
+    if (!has_text_to_fill(kind)) return true;
+    const std::string value =
+        pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(widget, "/V")).value_or("");
+    return !value.empty() || read_mk_colour(widget, "/BG") || read_mk_colour(widget, "/BC");
+}
+
+}  // namespace
+
 bool lets_viewers_draw(const pdfobj::Document& document) {
     QPDFObjectHandle flag = entry_of(entry_of(document.catalog(), "/AcroForm"), "/NeedAppearances");
     return flag.isBool() && flag.getBoolValue();
 }
 
-}  // namespace
+std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
+    const bool is_draft = lets_viewers_draw(document);
+    DrawnValues values(is_draft);
+    std::vector<QPDFObjectHandle> stale;
+    for (const pdfobj::FieldWidget& shown : pdfobj::collect_widgets(document)) {
+        const FormFieldKind kind = kind_of_field(shown.widget);
+        if (kind == FormFieldKind::Signature || kind == FormFieldKind::Unknown) continue;
+        bool is_stale = false;
+        if (!has_appearance(shown.widget)) {
+            is_stale = has_something_to_show(shown.widget, kind);
+        } else if (has_text_to_fill(kind)) {
+            is_stale = !values.shows_value(shown.widget, kind);
+        } else if (kind == FormFieldKind::ListBox) {
+            is_stale = is_draft;
+        } else {
+            is_stale = has_nameless_state(shown.widget);
+        }
+        if (is_stale) stale.push_back(shown.widget);
+    }
+    return stale;
+}
 
 class AppearanceWriter::Impl {
   public:
@@ -32,43 +69,28 @@ class AppearanceWriter::Impl {
 
     void draw(const std::vector<QPDFObjectHandle>& widgets) {
         for (const QPDFObjectHandle& widget : widgets)
-            draw(widget, true);
+            draw(widget);
         write();
     }
 
     void finish(const std::vector<QPDFObjectHandle>& changed) {
-        QPDFObjectHandle form = pdfobj::form_of(document_);
-        pdfobj::remove_xfa(form);
-        if (changed.empty()) return;
-        for (const QPDFObjectHandle& widget : changed)
-            draw(widget, true);
-        if (lets_viewers_draw(document_)) {
-            form.removeKey("/NeedAppearances");
-            draw_all(pdfobj::collect_widgets(document_), true);
-        }
-        write();
-    }
-
-    void draw_stale() {
-        draw_all(pdfobj::collect_widgets(document_), lets_viewers_draw(document_));
-        write();
+        pdfobj::remove_xfa(pdfobj::form_of(document_));
+        draw(changed);
     }
 
     const std::vector<FieldMessage>& shortcomings() const { return shortcomings_; }
 
   private:
-    void draw_all(const std::vector<pdfobj::FieldWidget>& widgets, bool also_drawn_ones) {
-        for (const pdfobj::FieldWidget& shown : widgets)
-            draw(shown.widget, also_drawn_ones);
-    }
-
-    void draw(QPDFObjectHandle widget, bool also_drawn_one) {
+    void draw(QPDFObjectHandle widget) {
         if (!pdfobj::is_widget(widget) || pdfobj::field_of_widget(widget).isNull()) return;
         const FormFieldKind kind = kind_of_field(widget);
         const bool is_button = kind == FormFieldKind::PushButton ||
                                kind == FormFieldKind::Checkbox ||
                                kind == FormFieldKind::RadioButton;
-        if (has_appearance(widget) && (is_button || !also_drawn_one)) return;
+        if (has_appearance(widget) && is_button) {
+            if (has_nameless_state(widget)) name_state(widget);
+            return;
+        }
         if (!drawn_.insert(pdfobj::id_of(widget)).second) return;
         switch (kind) {
             case FormFieldKind::Text:
@@ -123,9 +145,6 @@ void AppearanceWriter::finish(const std::vector<QPDFObjectHandle>& changed) {
 }
 const std::vector<FieldMessage>& AppearanceWriter::shortcomings() const {
     return impl_->shortcomings();
-}
-void AppearanceWriter::draw_stale() {
-    impl_->draw_stale();
 }
 
 }  // namespace orvan::forms

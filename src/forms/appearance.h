@@ -7,6 +7,13 @@
 
 namespace orvan::forms {
 
+// Whether the document wants its viewers to draw all fields themselves (/NeedAppearances). Each
+// does so in its own way, and some lose ticks, formats and letters by it.
+bool lets_viewers_draw(const pdfobj::Document& document);
+
+// Those that don't show what was filled in. The fields have to state their parents.
+std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document);
+
 // Draws what widgets show, for all viewers alike: a text or choice field's value, formatted where
 // the field says so, and buttons that have nothing yet. The drawings follow border, ground,
 // rotation, alignment, lines, comb, size and colour of the field. They use its own font where that
@@ -23,17 +30,11 @@ class AppearanceWriter {
     void draw(const std::vector<QPDFObjectHandle>& widgets);
 
     // To be called last in every edit of a form, with the widgets whose value, look or size has
-    // changed. Draws them, and all that have no look yet: viewers are never to draw fields
-    // themselves (/NeedAppearances), as each does so in its own way and some lose ticks, formats
-    // and letters by it. Throws AppError when there is no form.
+    // changed. Throws AppError when there is no form.
     void finish(const std::vector<QPDFObjectHandle>& changed);
 
     // What people can't see of the values that were drawn.
     const std::vector<FieldMessage>& shortcomings() const;
-
-    // Draws every widget whose appearance is missing or may be out of date: before pages are
-    // flattened.
-    void draw_stale();
 
   private:
     class Impl;

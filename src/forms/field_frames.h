@@ -6,9 +6,10 @@
 
 namespace orvan::forms {
 
-// How far fields are turned and how wide their borders are, for typing exactly where the text will
-// stand: a JSON list of {"page", "annotIndex", "quarterTurns", "border"}, without upright fields
-// with a border of one point. Throws AppError.
+// How fields are turned, how wide their borders are and in what their text is set, for typing it
+// exactly as it will stand there: a JSON list of {"page", "annotIndex", "quarterTurns", "border",
+// "typeface", "isBold", "isItalic", "ascent", "descent"}. The last two are what the font states, in
+// ems. Upright fields with a border of one point and the usual font are left out. Throws AppError.
 std::string field_frames(pdf::Engine& engine, const std::string& document_id);
 
 }  // namespace orvan::forms

@@ -46,11 +46,13 @@ double baseline_of(const std::u32string& text, const FieldFont& font, double siz
     return baseline;
 }
 
-// Of one line that is as wide as there is room in size `widest`.
+// Of one line that is as wide as there is room in size `widest`. What the form asks for is only
+// made smaller where something would be cut off: some fonts state far higher lines than their
+// letters need.
 double fitting_size(const std::u32string& text, const TextStyle& style, double widest,
                     const Rect& area) {
     const bool is_stated = style.size > 0;
-    const double line = style.font->line().height() * (is_stated ? 1 : single_line);
+    const double line = is_stated ? 0 : style.font->line().height() * single_line;
     const double highest = area.height() / std::max(line, style.font->reach(text).height());
     const double largest =
         std::max(std::min(highest, style.is_cut ? highest : widest), smallest_size);
@@ -131,10 +133,13 @@ TextDrawing lay_out_paragraphs(std::string_view text, const TextStyle& style, co
         lines = broken_lines(paragraphs, font, area.width() / drawing.size,
                              static_cast<std::size_t>(room) + 1);
         const auto count = static_cast<double>(lines.size());
-        first_line = std::max(font.line().top, font.reach(lines.front()).top);
-        const double height =
-            line_height * (count - 1) + drawing.size * (first_line - font.line().bottom);
-        drawing.is_whole = is_within(height, area.top - lowest);
+        const double below =
+            line_height * (count - 1) - drawing.size * font.reach(lines.back()).bottom;
+        // The first line moves up where that saves the last one.
+        first_line =
+            std::max(font.reach(lines.front()).top,
+                     std::min(font.line().top, (area.top - lowest - below) / drawing.size));
+        drawing.is_whole = is_within(below + drawing.size * first_line, area.top - lowest);
         const bool has_air = count <= room;
         if ((is_stated ? drawing.is_whole : has_air) || drawing.size <= smallest_size) break;
     }

@@ -11,6 +11,7 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/reading_order.h"
 
 namespace orvan::forms {
 
@@ -74,7 +75,7 @@ class FormReading {
         return widgets;
     }
 
-    std::vector<FormFieldRow> rows() const {
+    std::vector<FormFieldRow> rows() {
         if (entry_of(objects_.catalog(), "/AcroForm").isNull()) return {};
         std::vector<FormFieldRow> rows;
         if (known_.rows) rows = of_other_pages(*known_.rows);
@@ -83,8 +84,10 @@ class FormReading {
             text_left -= std::min(text_left, text_size(row));
         const std::optional<std::string> form_da = acroform_default_da(objects_);
         for (const std::size_t page : pages_) {
-            std::ranges::move(list_page_fields(glance(all_.at(page)), page, form_da, text_left),
-                              std::back_inserter(rows));
+            const pdfobj::Glance object = glance(all_.at(page));
+            std::vector<FormFieldRow> found = list_page_fields(object, page, form_da, text_left);
+            if (object.entry("/Tabs").isNameAndEquals("/S")) sort_as_read(found, object);
+            std::ranges::move(found, std::back_inserter(rows));
         }
         std::ranges::stable_sort(rows, {}, &FormFieldRow::page);
         for (std::size_t i = 0; i < rows.size(); ++i)
@@ -100,6 +103,18 @@ class FormReading {
             return !std::ranges::binary_search(pages_, item.page);
         });
         return others;
+    }
+
+    void sort_as_read(std::vector<FormFieldRow>& rows, const pdfobj::Glance& page) {
+        if (!reading_order_) reading_order_.emplace(objects_);
+        const std::vector<pdfobj::PageAnnotation> annotations = pdfobj::page_annot_refs(page);
+        std::map<std::size_t, std::vector<std::size_t>> places;
+        for (const FormFieldRow& row : rows)
+            places[row.annot_index] =
+                reading_order_->place_of(annotations.at(row.annot_index).object);
+        std::ranges::stable_sort(
+            rows,
+            {}, [&](const FormFieldRow& row) -> const auto& { return places.at(row.annot_index); });
     }
 
     pdfobj::Glance glance(const QPDFObjectHandle& object) const {
@@ -135,6 +150,7 @@ class FormReading {
     const std::vector<QPDFObjectHandle> all_;
     std::vector<std::size_t> pages_;  // to be read, ascending
     std::map<pdfobj::ObjectId, std::shared_ptr<const KnownField>> fields_;
+    std::optional<pdfobj::ReadingOrder> reading_order_;
 };
 
 std::size_t memory_of(const KnownForm& form) {

@@ -28,7 +28,45 @@ std::string tick(const WidgetFrame& frame, const std::string& colour, char sign)
            drawn_number(frame.height / 2 - size * middle) + "Td (" + code + ") Tj ET Q";
 }
 
+QPDFObjectHandle states_of(QPDFObjectHandle widget, const std::string& look = "/N") {
+    return pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), look);
+}
+
+// Buttons of one field that share a name are chosen together.
+std::string free_state_name(QPDFObjectHandle field) {
+    const std::vector<QPDFObjectHandle> widgets = pdfobj::values_under(field, "/Kids");
+    for (int number = 1;; ++number) {
+        const std::string name = "/Yes" + (number > 1 ? std::to_string(number) : "");
+        const auto has_name = [&](const QPDFObjectHandle& widget) {
+            return !pdfobj::entry_of(states_of(widget), name).isNull();
+        };
+        if (std::ranges::none_of(widgets, has_name)) return name;
+    }
+}
+
+constexpr const char* no_name = "/";
+
 }  // namespace
+
+bool has_nameless_state(QPDFObjectHandle widget) {
+    return !pdfobj::entry_of(states_of(widget), no_name).isNull();
+}
+
+void name_state(QPDFObjectHandle widget) {
+    QPDFObjectHandle field = pdfobj::field_of_widget(widget);
+    const std::string name = free_state_name(field);
+    for (const char* look : {"/N", "/R", "/D"}) {
+        QPDFObjectHandle states = states_of(widget, look);
+        QPDFObjectHandle drawing = pdfobj::entry_of(states, no_name);
+        if (drawing.isNull()) continue;
+        states.replaceKey(name, drawing);
+        states.removeKey(no_name);
+    }
+    if (!widget.getKey("/AS").isNameAndEquals(no_name)) return;
+    widget.replaceKey("/AS", QPDFObjectHandle::newName(name));
+    if (field.getKey("/V").isNameAndEquals(no_name))
+        field.replaceKey("/V", QPDFObjectHandle::newName(name));
+}
 
 void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget,
                      FormFieldKind kind) {

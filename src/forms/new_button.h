@@ -8,4 +8,8 @@ namespace orvan::forms {
 // wants them.
 void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget, FormFieldKind kind);
 
+// Some programs give the chosen state of a button no name: then no viewer shows that it is chosen.
+bool has_nameless_state(QPDFObjectHandle widget);
+void name_state(QPDFObjectHandle widget);
+
 }  // namespace orvan::forms

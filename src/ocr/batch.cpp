@@ -19,8 +19,9 @@ class PrivateDocument {
   public:
     PrivateDocument(pdf::Engine& engine, SharedBytes file)
         : engine_(engine), id_("ocr-batch-" + random_uuid()) {
-        page_count_ =
-            pdf::engine_load_document(engine, id_, std::move(file), std::nullopt).pages.size();
+        page_count_ = pdf::engine_load_document(engine, id_, std::move(file), std::nullopt,
+                                                pdf::Purpose::TakePages)
+                          .pages.size();
     }
     ~PrivateDocument() { engine_.close_document(id_); }
     PrivateDocument(const PrivateDocument&) = delete;
@@ -82,7 +83,6 @@ std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& te
                                         BatchListener& listener) {
     const auto recognise = [&](std::size_t index, FileResult& result) {
         const PrivateDocument document(engine, read_input(files[index].input));
-        if (document.page_count() == 0) throw AppError("The document has no pages.");
         Spec whole = spec;
         whole.pages = all_pages(document.page_count());
         const RunResult found = recognise_document(

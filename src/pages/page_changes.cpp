@@ -83,7 +83,9 @@ std::future<std::vector<RemovedPage>> begin_capture(pdf::EngineDocument& documen
 
 pdfobj::PageSource open_source(const SharedBytes& file) {
     try {
-        return pdfobj::PageSource(file);
+        pdfobj::PageSource source(file);
+        if (source.page_count() == 0) throw AppError("The document has no pages.");
+        return source;
     } catch (const pdfobj::PdfError& error) {
         const bool is_locked = error.kind() == pdfobj::PdfError::Kind::PasswordNeeded;
         throw AppError(is_locked ? AppError::PasswordRequired : AppError::InvalidPdf);
@@ -253,9 +255,6 @@ Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, st
                           const SharedBytes& file, const TakeAlong& take_along) {
     check_replaced_range(document, start, count);
     const pdfobj::PageSource source = open_source(file);
-    if (source.page_count() == 0 && count == page_count(document)) {
-        throw AppError("Cannot delete every page.");
-    }
     std::vector<std::uint16_t> replaced(count);
     std::iota(replaced.begin(), replaced.end(), start);
     std::future<std::vector<RemovedPage>> removed = begin_capture(document, std::move(replaced));

@@ -135,7 +135,10 @@ std::uint64_t EngineDocument::set_file(SharedBytes file, std::uint64_t version,
         if (nothing_came_between) version = version_;
     }
     if (version >= file_version_) {  // not when a later state was saved meanwhile
-        if (file != file_) facts_.loss = FileLoss::None;
+        if (file != file_) {
+            facts_.loss = FileLoss::None;
+            is_file_complete_ = true;
+        }
         file_ = std::move(file);
         file_version_ = version;
     }

@@ -173,6 +173,10 @@ class EngineDocument {
                (facts_.loss != FileLoss::None && !facts_.has_signatures);
     }
 
+    // Whether the file itself draws all that people see. Otherwise whoever makes another one of it
+    // starts from the present state.
+    bool is_file_complete() const { return is_file_complete_; }
+
     // The whole file as it was opened or last saved, with its protection.
     const SharedBytes& file() const { return file_; }
     FileLoss file_loss() const { return facts_.loss; }
@@ -196,6 +200,12 @@ class EngineDocument {
     std::uint64_t set_file(SharedBytes file, std::uint64_t version, const PdfInfoUpdate& info);
     // They are on the disk.
     void set_written(std::uint64_t version) { written_version_ = version; }
+
+    // What was changed so far is no work of people's, but how viewers are to show the file.
+    void count_as_opened() {
+        is_file_complete_ = version_ == file_version_;
+        file_version_ = written_version_ = version_;
+    }
 
   private:
     friend void run_as_change(EngineDocument&, const std::function<void()>&);
@@ -225,6 +235,7 @@ class EngineDocument {
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;
     std::uint64_t written_version_ = 0;
+    bool is_file_complete_ = true;
 
     // The running change:
     std::optional<PdfiumDocument> replaced_;  // as it was before, when another is in its place

@@ -1,26 +1,13 @@
 #include "pdfium.h"
 
 #include <dlfcn.h>
-#include <ft2build.h>
-#include FT_FREETYPE_H
 
 #include <cstdlib>
 #include <string>
-#include <string_view>
 
 #include "base/program_folders.h"
 #include "base/unicode.h"
-
-// PDFium finds this one before that of the FreeType library. It has small letters drawn after the
-// programs that TrueType fonts bring along, and large ones without: these can turn a "7" into a "9"
-// until somebody zooms in. So no letter is drawn after them.
-extern "C" __attribute__((visibility("default"))) FT_Error FT_Load_Glyph(FT_Face face,
-                                                                         FT_UInt glyph,
-                                                                         FT_Int32 flags) {
-    static const auto load =
-        reinterpret_cast<decltype(&FT_Load_Glyph)>(::dlsym(RTLD_NEXT, "FT_Load_Glyph"));
-    return load(face, glyph, flags | FT_LOAD_NO_HINTING);
-}
+#include "pdfium_fonts.h"
 
 namespace orvan::pdf {
 
@@ -84,22 +71,9 @@ bool bind_pdfium() {
         if (loaded) break;
     }
     if (!loaded && !load(library_name)) return false;
+    complete_fonts_of(reinterpret_cast<const void*>(FPDF_InitLibrary));
     FPDF_InitLibrary();
     return true;
-}
-
-void find_system_fonts() {
-    constexpr std::string_view file =
-        "%PDF-1.7\n"
-        "1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
-        "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
-        "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<</Font<<"
-        "/F<</Type/Font/Subtype/TrueType/BaseFont/Unknown>>>>>>>>endobj\n"
-        "4 0 obj<</Length 18>>stream\nBT/F 1 Tf(a)Tj ET\nendstream endobj\n"
-        "trailer<</Root 1 0 R>>";
-    const FPDF_DOCUMENT document = FPDF_LoadMemDocument64(file.data(), file.size(), nullptr);
-    FPDF_ClosePage(FPDF_LoadPage(document, 0));
-    FPDF_CloseDocument(document);
 }
 
 }  // namespace orvan::pdf

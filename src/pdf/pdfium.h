@@ -80,6 +80,7 @@ inline constexpr int FPDF_ANNOT_STAMP = 13;
 inline constexpr int FPDF_ANNOT_CARET = 14;
 inline constexpr int FPDF_ANNOT_FILEATTACHMENT = 17;
 inline constexpr int FPDF_ANNOT_WIDGET = 20;
+inline constexpr int FPDF_ANNOT_WATERMARK = 24;
 inline constexpr int FPDF_ANNOT_FLAG_HIDDEN = 2;
 inline constexpr int FPDF_ANNOT_FLAG_NOVIEW = 32;
 

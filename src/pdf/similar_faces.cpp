@@ -51,24 +51,31 @@ double relative_height(const pdfobj::FontCodes& font, const pdfobj::CarriedFont&
     return usual / own.box("x").top;
 }
 
-// Descriptions of fonts are often wrong about this: an upright "l" or "i" without serifs is a mere
-// stroke.
+// Descriptions of fonts are often wrong about this: without serifs, one of these upright letters is
+// a mere stroke, though another may have a tail.
 bool has_serifs(const pdfobj::FontCodes& font, const FontFlags& flags) {
     const double widest_stroke = flags.bold ? 0.33 : 0.24;  // of its height
-    for (const char32_t letter : std::u32string_view(flags.italic ? U"" : U"li")) {
+    bool is_drawn = false;
+    for (const char32_t letter : std::u32string_view(flags.italic ? U"" : U"ilI")) {
         const std::optional<Rect> ink = ink_of(font, letter);
-        if (ink && ink->top > 0) return ink->width() > widest_stroke * ink->top;
+        if (!ink || ink->top <= 0) continue;
+        if (ink->width() <= widest_stroke * ink->top) return false;
+        is_drawn = is_drawn || letter != U'I';  // some have them there alone
     }
-    return flags.serif || is_serif_font_name(font.name());
+    return is_drawn || flags.serif || is_serif_font_name(font.name());
 }
+
+using Letters = std::initializer_list<std::pair<char32_t, char32_t>>;  // from the first to the last
+constexpr Letters small_letters{{U'a', U'z'}, {U'\u0430', U'\u044F'}};
+constexpr Letters digits{{U'0', U'9'}};
 
 // How much wider its letters are than those of the program's own font. None when it has too few.
 std::optional<double> relative_width(const pdfobj::FontCodes& font, const pdfobj::CarriedFont& own,
-                                     std::size_t fewest) {
+                                     Letters letters, std::size_t fewest) {
     double width = 0;
     double own_width = 0;
     std::size_t count = 0;
-    for (const auto& [first, last] : {std::pair(U'a', U'z'), std::pair(U'\u0430', U'\u044F')}) {
+    for (const auto& [first, last] : letters) {
         for (char32_t letter = first; letter <= last; ++letter) {
             const auto code = font.code_of({&letter, 1});
             if (!code) continue;
@@ -207,18 +214,21 @@ FallbackClass similar_fallback(const pdfobj::FontCodes& font, const FontFlags& f
                        flags.bold);
 }
 
-std::optional<Percent> similar_size(const pdfobj::FontCodes& other, FallbackClass font) {
+std::optional<Percent> similar_size(const pdfobj::FontCodes& other, FallbackClass font,
+                                    bool is_number) {
     const CarriedFace face = carried_face(font);
     const pdfobj::CarriedFont own(face.program, face.name);
     const double height = relative_height(other, own);
     // Fonts that the content itself draws may count in any unit: nobody knows how large a letter
     // of another one would have to be.
-    const double rough_width = relative_width(other, own, 1).value_or(1);
+    const double rough_width = relative_width(other, own, small_letters, 1).value_or(1);
     if (rough_width < 0.2 || rough_width > 5) return std::nullopt;
     constexpr std::size_t fewest = 5;  // that say something about the others
-    const double full_width = relative_width(other, own, fewest).value_or(height);
+    const double full_width = relative_width(other, own, small_letters, fewest).value_or(height);
     // All the way to their width, letters would look pressed together. Columns need it.
-    const double width = is_typewritten(other) ? full_width : std::sqrt(height * full_width);
+    const double near_width = is_typewritten(other) ? full_width : std::sqrt(height * full_width);
+    const double width =
+        is_number ? relative_width(other, own, digits, 1).value_or(near_width) : near_width;
     const auto percent = [](double part) {
         return static_cast<int>(std::lround(100 * std::clamp(part, 0.7, 1.15)));
     };

@@ -55,8 +55,9 @@ struct Percent {  // of what the program's own font has
     auto operator<=>(const Percent&) const = default;
 };
 // With which its letters do not stand out among those of the other font. None when these have no
-// usual size.
-std::optional<Percent> similar_size(const pdfobj::FontCodes& other, FallbackClass font);
+// usual size. Numbers become as wide as the other's: whatever stands behind one keeps its place.
+std::optional<Percent> similar_size(const pdfobj::FontCodes& other, FallbackClass font,
+                                    bool is_number = false);
 
 // How thick the strokes of one font are beside those of another; none when nothing tells. Many
 // documents that were made from web pages give all faces of a family the same name.

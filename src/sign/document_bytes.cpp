@@ -1,7 +1,6 @@
 #include "document_bytes.h"
 
 #include "base/app_error.h"
-#include "forms/drawn_fields.h"
 #include "morvel/changes/revisions.h"
 #include "morvel/core/errors.h"
 #include "pdf/handlers/saving.h"
@@ -29,20 +28,19 @@ bool has_sound_table(const SharedBytes& file) {
     }
 }
 
-// Readers differ in what they make of odd, damaged and ambiguous files. They draw fields without a
-// look, and show layers that leave it to them, each in their own way, and some things stand on the
-// screen or on paper alone. What is signed says plainly what the person sees in the open document,
-// which was saved as `saved`. None when the window would show something else in it.
+// Readers differ in what they make of odd, damaged and ambiguous files. They show layers that
+// leave it to them, each in their own way, and some things stand on the screen or on paper alone.
+// What is signed says plainly what the person sees in the open document, which was saved as
+// `saved`. None when the window would show something else in it.
 std::optional<SharedBytes> written_as_shown(pdf::Engine& engine, const std::string& document_id,
                                             const SharedBytes& saved, const SharedBytes& file) {
     const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
     const SharedBytes plain =
         pdfobj::settle_pages(document) ? share(pdfobj::write_document(document)) : file;
     if (plain != saved && !pdf::shows_same_pages(engine, document_id, plain)) return std::nullopt;
-    const bool has_new_fields = forms::draw_fields(document);
     const bool has_new_layers = pdfobj::settle_layers(document);
     const bool has_new_notes = pdfobj::settle_annotations(document);
-    const bool is_changed = has_new_fields || has_new_layers || has_new_notes;
+    const bool is_changed = has_new_layers || has_new_notes;
     return is_changed ? share(pdfobj::write_document(document)) : plain;
 }
 

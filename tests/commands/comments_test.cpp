@@ -115,6 +115,27 @@ TEST_F(CommentCommands, TheWindowIsAlsoToldOfDrawingsWithoutWords) {
     EXPECT_EQ(markup["threads"][2]["root"]["strokes"], json({{0.0, 0.0, 0.5, 0.5}}));
 }
 
+// The rectangle around a slanted stamp is mostly empty paper.
+TEST_F(CommentCommands, ATurnedStampIsWhereItsCornersAre) {
+    open({"<</Subtype/Stamp" + rectangle + "/AP<</N 5 0 R>>>>",
+          "<</Type/XObject/Subtype/Form/BBox[0 0 10 10]/Matrix[1 1 -1 1 0 0]/Length 0>>stream\n\n"
+          "endstream",
+          "<</Subtype/Circle" + rectangle + ">>"});
+    const json markup = answer("list_markup");
+    const json& place = markup["threads"][0]["root"]["rect"];
+    const auto at = [&](double across, double down) {
+        return std::pair(place["x"].get<double>() + across * place["width"].get<double>(),
+                         place["y"].get<double>() + down * place["height"].get<double>());
+    };
+    const std::vector corners{at(0.5, 1), at(1, 0.5), at(0.5, 0), at(0, 0.5), at(0.5, 1)};
+    const json& told = markup["threads"][0]["root"]["strokes"][0];
+    ASSERT_EQ(told.size(), 2 * corners.size());
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        EXPECT_NEAR(told[2 * i].get<double>(), corners[i].first, 1e-4);
+        EXPECT_NEAR(told[2 * i + 1].get<double>(), corners[i].second, 1e-4);
+    }
+}
+
 TEST_F(CommentCommands, WhatSomebodyHasSignedIsToldWithoutWhatCameLater) {
     const auto note = [](const std::string& words) {
         return "<</Subtype/Text/Contents(" + words + ")" + rectangle + ">>";

@@ -6,6 +6,7 @@
 #include "base/image.h"
 #include "base/process.h"
 #include "build_paths.h"
+#include "pdfobj/full_writer.h"
 #include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/temp_folder.h"
@@ -130,6 +131,23 @@ TEST_F(DocumentCommands, AnOpenDocumentKeepsItsPropertiesWhenItsFileIsReplaced) 
     EXPECT_EQ(title({{"path", pdf}}), "Theirs");
     std::filesystem::remove(pdf);
     EXPECT_EQ(title({{"path", pdf}, {"documentId", id}}), "Mine");
+}
+
+TEST_F(DocumentCommands, WhoeverHasGivenThePasswordReadsTheProperties) {
+    const auto document = pdfobj::Document::open(share(
+        build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>", "<</Title(Will)/Author(Ana)>>"},
+                  "/Info 4 0 R")));
+    const auto protection = pdfobj::Protection::create("sesame", "owner", {});
+    write_file(pdf, pdfobj::write_document(document, {.protection = &protection}));
+    const nlohmann::json opened =
+        program.json("open_pdf", {{"path", pdf}, {"opId", "1"}, {"password", "sesame"}});
+    const nlohmann::json told =
+        program.json("document_properties", {{"path", pdf}, {"documentId", opened["id"]}});
+    EXPECT_EQ(told["title"], "Will");
+    EXPECT_EQ(told["author"], "Ana");
+    EXPECT_EQ(told["sizeBytes"], read("a.pdf").size());
+    EXPECT_EQ(program.json("document_properties", {{"path", pdf}})["title"], nullptr);
 }
 
 TEST_F(DocumentCommands, FileSizes) {

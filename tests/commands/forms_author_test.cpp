@@ -161,10 +161,11 @@ TEST_F(FormAuthoring, FieldsLieAsThePageIsShown) {
 
 TEST_F(FormAuthoring, OnlyANewSizeAsksForANewDrawing) {
     const std::string drawing = "/AP<</N 8 0 R>>";
-    open({authored_widget("/FT/Tx/T(a)/V(Hello)" + drawing),
+    open({authored_widget("/FT/Tx/T(a)/V(Hello)/AP<</N 9 0 R>>"),
           authored_widget("/FT/Btn/Ff 65536/T(b)" + drawing), "<</Subtype/Link/Rect[0 0 9 9]>>"},
          "<</Fields[5 0 R 6 0 R]>>", "",
-         {stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 200 20]")});
+         {stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 200 20]"),
+          stream_object("BT /F 9 Tf (Hello) Tj ET", "/Subtype/Form/BBox[0 0 200 20]")});
     create("checkbox", json::object(), place_at(0, 0, 0.05, 0.1));
     create("pushButton", json::object(), place_at(0, 0, 0.25, 0.1));
     const auto box_of = [&](int index) {
@@ -183,7 +184,7 @@ TEST_F(FormAuthoring, OnlyANewSizeAsksForANewDrawing) {
     };
     move(0, place_at(0.1, 0.1, 0.5, 0.1));
     read_saved();
-    EXPECT_EQ(annotation(0)["/AP"]["/N"], "8 0 R");
+    EXPECT_EQ(annotation(0)["/AP"]["/N"], "9 0 R");
     move_all(0.25, 0.125);
     EXPECT_EQ(annotation(2)["/Rect"], json({100, 125, 200, 150}));  // no field, but moved too
     EXPECT_EQ(box_of(0), json({0, 0, 100, 25}));
@@ -270,7 +271,7 @@ TEST_F(FormAuthoring, AChangedLookIsSeenEverywhere) {
     open({authored_widget("/FT/Tx/T(a)/V(12345)/AP<</N 7 0 R>>"),
           authored_widget("/FT/Ch/Ff 131072/T(b)/V(1)/Opt[(1)]/AP<</N 7 0 R>>", "20 20 220 40")},
          "<</Fields[5 0 R 6 0 R]/DA(/Helv 10 Tf 0 g)>>", "",
-         {stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 200 20]")});
+         {stream_object("BT /F 9 Tf (12345) Tj ET", "/Subtype/Form/BBox[0 0 200 20]")});
     update(0, {{"tooltip", "x"}, {"required", true}});
     read_saved();
     EXPECT_EQ(annotation(0)["/AP"]["/N"], "7 0 R");

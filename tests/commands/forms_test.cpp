@@ -113,6 +113,29 @@ TEST_F(FormCommands, AListingTellsWhatFieldsAreAndHold) {
         EXPECT_EQ(rows[3][key], value) << key;
 }
 
+// Its fields were drawn in another order.
+TEST_F(FormCommands, ATaggedFormIsListedAsItIsRead) {
+    const auto field = [](const std::string& name, const std::string& more) {
+        return "<</Subtype/Widget/FT/Tx/T(" + name + ")/Rect[0 0 9 9]" + more + ">>";
+    };
+    const auto element = [](const std::string& parent, const std::string& kids) {
+        return "<</Type/StructElem/S/Form/P " + parent + "/K" + kids + ">>";
+    };
+    OpenFile::open(
+        build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R 7 0 R]>>"
+                   "/StructTreeRoot 8 0 R>>",
+                   "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R 6 0 R 7 0 R]/Tabs/S>>",
+                   field("untold", ""), field("town", "/StructParent 2"),
+                   field("street", "/StructParent 1"), field("name", "/StructParent 0"),
+                   "<</Type/StructTreeRoot/K[11 0 R 9 0 R]"
+                   "/ParentTree<</Nums[0 11 0 R 1 10 0 R 2 9 0 R]>>>>",
+                   element("8 0 R", "[10 0 R<</Type/OBJR/Obj 5 0 R>>]"),
+                   element("9 0 R", "<</Type/OBJR/Obj 6 0 R>>"),
+                   element("8 0 R", "[<</Type/OBJR/Obj 7 0 R>>]")}));
+    EXPECT_EQ(column("fieldName"), R"("name" "street" "town" "untold")");
+}
+
 TEST_F(FormCommands, ValuesReachEveryFieldOfTheNameAndEveryViewer) {
     open({widget("/FT/Tx/T(a)"), widget("/FT/Tx/T(a)", 1),
           widget("/FT/Ch/T(c)/Ff 131072/Opt[[(1)(One)][(2)(Two)]]", 2), widget("/FT/Btn/T(b)", 3),

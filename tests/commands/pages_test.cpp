@@ -257,6 +257,32 @@ TEST_F(PageCommands, TheAnswerTellsWhatDoesNotComeAlong) {
     }
 }
 
+// Half of a download may hold no page, and then brings none.
+TEST_F(PageCommands, FilesWithoutPagesAreRefused) {
+    const std::string catalog = "<</Type/Catalog/Pages 2 0 R>>";
+    const std::pair<Bytes, std::string> files[] = {
+        {build_pdf({catalog, "<</Type/Pages/Kids[]/Count 0>>"}), "The document has no pages."},
+        {to_bytes("%PDF-1.7\n1 0 obj" + catalog + "endobj\n3 0 obj<</Type/Font>>endobj\n4 0 ob"),
+         "This file appears to be damaged or is not a valid PDF."},
+    };
+    for (const auto& [file, reason] : files) {
+        write_file(other, file);
+        const std::string refusal = "error: " + reason;
+        EXPECT_EQ(text("insert_pages_from_file", {{"atIndex", 0}, {"path", other}}), refusal);
+        for (const int count : {1, 5}) {
+            const json replaced = {{"start", 0}, {"count", count}, {"path", other}};
+            EXPECT_EQ(text("replace_pages", replaced), refusal);
+        }
+        EXPECT_EQ(program.text("combine_add_source", {{"path", other}}), refusal);
+        EXPECT_FALSE(is_dirty());
+    }
+    const std::string refusal = "error: " + files[1].second;
+    const json smaller = {{"inputPath", other}, {"outputPath", out}, {"level", "light"}};
+    EXPECT_EQ(program.text("compress_document", {{"request", smaller}}), refusal);
+    const json unlocked = {{"inputPath", other}, {"outputPath", out}, {"password", ""}};
+    EXPECT_EQ(program.text("unlock_document", unlocked), refusal);
+}
+
 TEST_F(PageCommands, ReplacedPagesAreHandedBack) {
     const json answered = answer("replace_pages", {{"start", 1}, {"count", 2}, {"path", other}});
     EXPECT_EQ(answered["insertedCount"], 3);

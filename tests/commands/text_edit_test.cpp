@@ -173,7 +173,7 @@ TEST_F(TextEdits, AWordIsWrittenInOneFont) {
         const char* text;
         std::vector<std::string> runs;
     } edits[] = {
-        {"Mr Nikoli\u0107 signs", {"Mr ", "Nikoli\u0107 ", "signs"}},
+        {"Mr Nikoli\u0107 signs", {"Mr ", "Nikoli\u0107", " signs"}},
         {"Mr Nikoli\u0107ev signs", {"Mr ", "Nikoli\u0107ev", " signs"}},
         {"Mr Nikolic signs", {"Mr Nikolic", " signs"}},
     };
@@ -186,6 +186,15 @@ TEST_F(TextEdits, AWordIsWrittenInOneFont) {
         const std::string painted = output_of("pdftotext", {"-raw", saved(), "-"});
         EXPECT_NE(painted.find(word), std::string::npos) << painted;
     }
+}
+
+TEST_F(TextEdits, WhatStandsBehindADateKeepsItsPlaceThoughTheFontLacksADigit) {
+    open("BT /F3 10 Tf 50 250 Td (Filed: 09/20/2017     Page: 1) Tj ET", "",
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Type/Encoding"
+         "/BaseEncoding/WinAnsiEncoding/Differences[56/.notdef]>>>>");
+    const std::string before = places();
+    apply({{{"text", "Filed: 09/20/2018 Page: 1"}}});
+    EXPECT_EQ(places().substr(places().find("Page")), before.substr(before.find("Page")));
 }
 
 TEST_F(TextEdits, ArabicReadsAsTyped) {

@@ -124,8 +124,8 @@ class Desktop:
         portal.stdout.readline()
         portal.stdout.close()
 
-    def dark_pixels(self, left, top, width, height):
-        """How many there are in a part of the window, as people see it."""
+    def ink(self, left, top, width, height):
+        """Left, top, right and bottom of what is dark in a part of the window; None for no ink."""
         window = self._window()
         # The pointer is in the picture, too. Outside of the window it would take the keyboard away.
         self._control("mousemove", "--window", window, "5", "5")
@@ -133,11 +133,15 @@ class Desktop:
         x, y = (int(re.search(rf"^{name}=(-?\d+)", place, re.M)[1]) for name in "XY")
         screen = (self.folder / "Xvfb_screen0").read_bytes()
         header = struct.unpack(">25I", screen[:100])  # of the format that xwd writes
-        row_length, start = header[12], header[0] + 12 * header[19]
-        rows = (start + row * row_length + 4 * round(x + left)
-                for row in range(round(y + top), round(y + top + height)))
-        seen = b"".join(screen[row:row + 4 * round(width)] for row in rows)
-        return sum(max(pixel) < 110 for pixel in zip(seen[::4], seen[1::4], seen[2::4]))
+        row_length, start = header[12], header[0] + 12 * header[19] + 4 * round(x + left)
+        dark = []
+        for row in range(round(height)):
+            at = start + (round(y + top) + row) * row_length
+            pixels = screen[at:at + 4 * round(width)]
+            dark += [(column, row) for column, pixel in enumerate(
+                zip(pixels[::4], pixels[1::4], pixels[2::4])) if max(pixel) < 110]
+        columns, rows = zip(*dark) if dark else ((), ())
+        return dark and [min(columns), min(rows), max(columns), max(rows)]
 
     def capture_screen(self, output):
         return subprocess.run([BUILD / "screencapture", "-i", output], env=self.environment,

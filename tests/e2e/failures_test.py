@@ -1,4 +1,5 @@
 import shutil
+import subprocess
 
 from webdriver import wait_for
 from window_case import WindowCase, pages_of_text, pdf_info
@@ -54,6 +55,13 @@ class Failures(WindowCase):
         page.wait_gone('[data-testid="missing-part"]')
         self.assertEqual(pdf_info(copy, "Page rot"), "90")
         self.assertEqual(self.file.read_bytes(), remnant)
+
+    def test_a_file_without_pages(self):
+        subprocess.run(["qpdf", "--empty", self.file], check=True)
+        page = self.open(self.file)
+        page.wait(NOTICE)
+        self.assertIn("“contract.pdf” could not be opened. It has no pages.", page.text(NOTICE))
+        page.wait('[data-testid="start-page"]')
 
     def test_a_signed_file(self):
         self.file.write_bytes(SIGNED)

@@ -110,6 +110,25 @@ class Forms(WindowCase):
         page.click("recent-file")
         self.wait_for_value("total", "42")
 
+    def test_answers_are_found(self):
+        page = self.open_form()
+        self.desktop.press("Tab")
+        self.wait_for_field("name")
+        self.write_and_go_on("Ana Petrov", "first")
+        self.use_drawing_tool("text")
+        self.desktop.click(*self.place_on(1, 60, 330))
+        page.wait('[data-testid="drawn-text"]:focus')
+        self.desktop.type("Petrov too")
+        self.desktop.press("Escape", "ctrl+f")
+        page.wait('[data-testid="search-words"]:focus')
+        self.desktop.type("petrov")
+        wait_for("both places", lambda: page.text('[data-testid="search-status"]') == "1 of 2")
+        self.desktop.press("Escape", "ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.desktop.press("ctrl+f")
+        wait_for("both places in the file", lambda: page.text(
+            '[data-testid="search-status"]') == "1 of 2")
+
     def test_what_is_ticked_looks_so_at_once(self):
         look = "/MK<</BC[0]/CA(8)>>"
         self.file.write_bytes(pdf_of([
@@ -123,11 +142,43 @@ class Forms(WindowCase):
             left, top = self.middle_of(box)
 
             def is_marked():
-                return self.desktop.dark_pixels(left - 8, top - 8, 16, 16) > 20
+                return self.desktop.ink(left - 8, top - 8, 16, 16)
             self.assertFalse(is_marked())
             self.click_with_mouse(box)
             wait_for(f"the mark in {name}", is_marked)
             self.wait_for_field(name)
+
+    def test_what_is_typed_looks_as_it_will_stay(self):
+        def low_field(name, y, more):
+            return (f"<</Subtype/Widget/T({name})/FT/Tx/Rect[50 {y} 250 {y + 14}]/F 4"
+                    f"/DA(/TiRo 12 Tf 0 g){more}>>")
+        # The form has no such font, so that it is Helvetica.
+        self.file.write_bytes(pdf_of([
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]>>>>",
+            "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R 6 0 R]>>",
+            low_field("name", 300, ""), low_field("amount", 260, "/Q 2"),
+            low_field("town", 220, "/FT/Ch/Ff 131072/Opt[(Ruma)(Zemun)]")]))
+        self.open(self.file)
+        # Letters that the keyboard has not are lost now and then.
+        subprocess.run(["setxkbmap", "rs", "latin"], env=self.desktop.environment, check=True)
+        for name, keys, value in (("name", "ŠŽČ mill", "ŠŽČ mill"), ("amount", "1,250", "1,250"),
+                                  ("town", "z", "Zemun")):
+            self.click_with_mouse(f'[data-field="{name}"]')
+            self.wait_for_field(name)
+            self.desktop.type(keys)
+            self.wait_for_value(name, value)
+            x, y, width, height = self.page.run(
+                """const box = document.querySelector(arguments[0]).getBoundingClientRect();
+                   return [box.x, box.y, box.width, box.height]""", f'[data-field="{name}"]')
+            # Without the arrow of a list, and the frame around the field.
+            place = x + 2, y + 1, width - (30 if name == "town" else 5), height - 2
+            typed = wait_for("the letters", lambda: self.desktop.ink(*place))
+            self.desktop.press("Tab")
+            self.page.wait_gone(".covers, .form-field:focus-within" if name == "town" else ".covers")
+            stays = wait_for("the picture", lambda: self.desktop.ink(*place))
+            for one, other in zip(typed, stays):
+                self.assertAlmostEqual(one, other, delta=3, msg=f"{name}: {typed} {stays}")
 
     def test_a_refused_value_stays_until_it_is_given_up(self):
         page = self.open_form()
@@ -161,6 +212,8 @@ class Forms(WindowCase):
         page = self.open(self.file)
         self.click_with_mouse('[data-field="cells"]')
         self.wait_for_field("cells")
+        x, y = self.middle_of('[data-field="cells"]')
+        wait_for("the line between two cells", lambda: self.desktop.ink(x - 2, y - 2, 4, 4))
         self.write_and_go_on("123456", "next")
         self.wait_for_notice("cells: This is longer than the form allows here: 6 characters instead of 4.")
         self.assertEqual(page.text(".field-message"), "")

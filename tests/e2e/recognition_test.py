@@ -48,6 +48,10 @@ class Recognition(WindowCase):
         page.wait('[data-testid="recognized"]')
 
         self.search("brown", "1 of 1")
+        # Whoever has put the news away finds the words in the tool.
+        self.click_with_mouse('[data-testid="recognized"] > button')
+        page.wait_gone('[data-testid="recognized"]')
+        self.use_tool("convert", "recognize-text")
         page.click("check-words")
         page.wait('[data-testid="word-1"]:focus')
         value = "return document.querySelector('[data-testid=\"word-1\"]').value"
@@ -72,7 +76,6 @@ class Recognition(WindowCase):
         self.search("Lisbon", "Not found")
         self.search("brown", "1 of 1")
         page.click("undo")
-        page.wait_gone('[data-testid="recognized"]')
         self.search("brown", "Not found")
         self.save()
         self.assertEqual(self.text_in_file().strip(), "")
@@ -87,6 +90,8 @@ class Recognition(WindowCase):
         page.wait('[data-testid="recognized"]')
         page.wait(".text-ground p")
         self.desktop.click(*self.place_on(1, 88, 45), times=2)
+        page.wait(".selected-text > path:not([d=''])")
+        self.desktop.press("F2")
         page.wait('[data-testid="recognized-word"]:focus')
         self.desktop.type("Lisbon")
         # Saving takes over what is still being typed, and typing goes on.
@@ -98,6 +103,12 @@ class Recognition(WindowCase):
         self.assertIn("The Lisbones brown fox", self.text_in_file())
         self.desktop.press("Return")
         page.wait_gone('[data-testid="recognized-word"]')
+
+        # As anywhere, a double click only chooses a word.
+        self.desktop.click(*self.place_on(1, 200, 45), times=2)
+        page.wait(".selected-text > path:not([d=''])")
+        self.desktop.press("h")
+        page.wait('.drawing[data-kind="highlight"]')
 
     def test_several_files_each_get_their_verdict(self):
         folder = self.desktop.folder

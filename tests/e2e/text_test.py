@@ -392,6 +392,19 @@ class Text(WindowCase):
         self.assertIn("Last of all", lines)
         self.assertIn("Second line too", lines)
 
+    def test_a_click_beside_a_slanted_watermark_is_for_the_line_there(self):
+        words = ("BT /F 14 Tf 40 200 Td (First of all) Tj ET "
+                 "BT /F 80 Tf .707 .707 -.707 .707 90 30 Tm (DRAFT) Tj ET")
+        text = pages_of_text([""]).decode("latin-1")
+        empty = text[text.index("<</Length"):text.index("endstream") + 9]
+        self.file.write_bytes(text.replace(
+            empty, f"<</Length {len(words)}>>stream\n{words}\nendstream").encode("latin-1"))
+        page = self.open(self.file)
+        self.type_at(page, 60, 96)
+        for expected in ("First of all", "DRAFT"):
+            wait_for(expected, lambda: expected in page.text('[data-testid="paragraph-text"]'))
+            self.desktop.click(*self.place_on(1, 170, 150))
+
     def test_edits_a_paragraph_in_its_place(self):
         page = self.open_text(["First of all", "Second line"], ["Another page"])
         self.type_at(page, 90, 48)

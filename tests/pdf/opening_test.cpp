@@ -96,11 +96,15 @@ TEST(Opening, AFieldTreeWithoutEndDoesNotHoldUpDrawing) {
 
 // Its streams are garbage without the right certificate, and must not be saved as such.
 TEST(Opening, RefusesEncryptionThatIsNotByPassword) {
-    Engine engine;
-    const Bytes file = build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[3 0 R]/Count 1>>",
-                                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"},
-                                 "/Encrypt<</Filter/Adobe.PubSec/V 2>>");
-    EXPECT_THROW(engine_load_document(engine, "a", share(file), {}), AppError);
+    const auto opened_with = [](const std::string& filter) {
+        return open_text(
+            share(build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[3 0 R]/Count 1>>",
+                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"},
+                            "/Encrypt<</Filter/" + filter + "/V 2>>")));
+    };
+    EXPECT_EQ(opened_with("Adobe.PubSec"),
+              R"(Msg("This PDF opens only with the certificate of a person it was made for."))");
+    EXPECT_EQ(opened_with("Unknown"), "InvalidPdf");
 }
 
 // Viewers show what is there.

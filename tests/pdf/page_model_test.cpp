@@ -380,6 +380,12 @@ TEST(PageModel, TellsWhatTextsAre) {
           {50, 688, "mended in May, when the"},
           {50, 676, "school is closed."}},
          {"run The roof of the hall will be\nmended in May, when the\nschool is closed."}},
+        {"entries that count on",
+         {{50, 700, "Boat 1: Anna, Peter and both of their neighbours"},
+          {50, 688, "Boat 2: Maria, John, Claire and the two girls from"},
+          {50, 676, "the farm"}},
+         {"run Boat 1: Anna, Peter and both of their neighbours",
+          "run Boat 2: Maria, John, Claire and the two girls from\nthe farm"}},
         {"dates beside what happens then",
          {{50, 700, "3 May"},
           {100, 700, "Spring cleaning"},
@@ -503,6 +509,16 @@ TEST(PageModel, BlanksBehindAFullStopMayBeStretchedFurther) {
               (std::vector<std::string>{
                   "The old bridge was closed in May\nand is open on the 8th. The\nnew rails are "
                   "painted green. A\nfair on the square ends it."}));
+}
+
+TEST(PageModel, AClauseGoesOnBelowItsNumber) {
+    const PageTextLayout layout =
+        read({}, "BT /F1 10 Tf 12 TL 50 700 Td [(4.1.2.13) -1100 (The) -456 (town) -456 (tells) "
+                 "-456 (who) -456 (live) -456 (beside) -456 (the)] TJ "
+                 "(bridge of every flood, and opens the old school) ' (for them.) ' ET ");
+    EXPECT_EQ(texts_of(layout),
+              std::vector<std::string>{"4.1.2.13 The town tells who live beside the\nbridge of "
+                                       "every flood, and opens the old school\nfor them."});
 }
 
 // The blanks within them are drawn, and none is between them.

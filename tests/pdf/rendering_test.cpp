@@ -68,6 +68,40 @@ Bytes pixels_of(const ImageView& image, const PixelArea& part) {
     return pixels;
 }
 
+// How much ink a letter of this name has, in a font that the document leaves to its viewers.
+std::ptrdiff_t ink_of(const std::string& glyph, const std::string& font) {
+    Engine engine;
+    const SharedBytes file = share(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 90 90]>>",
+         "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+         stream_object("BT /F 60 Tf 20 20 Td (a) Tj ET"),
+         "<</Type/Font/Encoding<</Differences[97/" + glyph + "]>>" + font + ">>"}));
+    engine_load_document(engine, "a", file, {});
+    return engine.request(RequestKind::RenderPage, "a", [](EngineDocument& document) {
+        const PngCanvas page = render_page(document.pdfium(), 0, 2);
+        const Bytes pixels = pixels_of(page.view(), {0, 0, 180, 180});
+        return std::ranges::count(pixels, 0);
+    });
+}
+
+TEST(Rendering, LettersOfAllOfEuropeAreSeenInFontsThatAreNotEmbedded) {
+    const std::string widths =
+        "/FirstChar 97/LastChar 97/Widths[600]/FontDescriptor<<"
+        "/Type/FontDescriptor/FontName/Verdana/Flags 32/StemV 80>>";
+    for (const std::string& font : {std::string("/Subtype/Type1/BaseFont/Helvetica"),
+                                    std::string("/Subtype/Type1/BaseFont/Times-BoldItalic"),
+                                    std::string("/Subtype/TrueType/BaseFont/CourierNew"),
+                                    "/Subtype/Type1/BaseFont/Verdana" + widths,
+                                    "/Subtype/TrueType/BaseFont/Verdana" + widths}) {
+        for (const auto& [letter, plain] : {std::pair{"ccaron", "c"}, std::pair{"dcroat", "d"},
+                                            std::pair{"eogonek", "e"}, std::pair{"Cacute", "C"}}) {
+            EXPECT_GT(ink_of(letter, font), ink_of(plain, font)) << letter << font;
+        }
+        for (const char* letter : {"afii10026", "uni0452", "Omega"})
+            EXPECT_GT(ink_of(letter, font), 0) << letter << font;
+    }
+}
+
 // The word stands at 72 to 130 points from the left, 73 to 97 from the top; the field is red.
 TEST(Rendering, PartsFitIntoThePageToThePixel) {
     Engine engine;

@@ -97,6 +97,24 @@ TEST_F(SavingTest, ACopyOfADamagedFileIsSound) {
     EXPECT_EQ(loss(), FileLoss::Parts);
 }
 
+// These open here with all they had. Others give up on them, and on a copy that is no better.
+TEST_F(SavingTest, ACopyOfAFileWithAWrongTableIsWrittenAnew) {
+    const std::string whole(as_text(text_pdf({"one", "two"})));
+    const std::size_t table = whole.rfind("\nxref") + 1;
+    const std::size_t start = whole.rfind("startxref") + 10;
+    const std::string files[]{
+        whole.substr(0, table),                                              // none
+        whole.substr(0, table + 60),                                         // half of it
+        whole.substr(0, start) + "7\n%%EOF\n",                               // elsewhere
+        whole.substr(0, 9) + "% a line that came later\n" + whole.substr(9)  // all off
+    };
+    for (const std::string& file : files) {
+        open(share(to_bytes(file)));
+        EXPECT_FALSE(unsaved());
+        EXPECT_EQ(pages_of(*engine_save_document(engine, "a")), "one|two|") << file;
+    }
+}
+
 // Whether PDFium or the object model writes the document.
 TEST_F(SavingTest, LockedAttachmentsKeepTheirPassword) {
     for (const bool by_pdfium : {true, false}) {

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "base/fonts/font_file.h"
+#include "cff_writing.h"
 
 namespace orvan::pdfobj {
 
@@ -12,8 +13,6 @@ namespace {
 using fonts::append_u16;
 using fonts::append_u32;
 using fonts::Table;
-
-constexpr std::uint32_t standard_names = 391;
 
 // Values one after the other, as the format lists them.
 struct Index {
@@ -48,53 +47,14 @@ std::optional<Index> read_index(const Table& data, std::size_t at) {
     return index;
 }
 
-Bytes make_index(const std::vector<Bytes>& values) {
-    Bytes out;
-    append_u16(out, values.size());
-    if (values.empty()) return out;
-    out.push_back(4);
-    std::size_t place = 1;
-    append_u32(out, place);
-    for (const Bytes& value : values)
-        append_u32(out, place += value.size());
-    for (const Bytes& value : values)
-        append(out, value);
-    return out;
-}
-
-// Operators of dictionaries; those of two bytes begin with 12.
-enum Key : std::uint16_t {
-    Version = 0,
-    Notice = 1,
-    FullName = 2,
-    FamilyName = 3,
-    Weight = 4,
-    FontBox = 5,
-    UniqueId = 13,
-    Xuid = 14,
-    Charset = 15,
-    Encoding = 16,
-    CharStrings = 17,
-    Private = 18,
-    Subrs = 19,
-    Copyright = 0xC00,
-    PostScript = 0xC15,
-    BaseFontName = 0xC16,
-    Ros = 0xC1E,
-    CidCount = 0xC22,
-    FdArray = 0xC24,
-    FdSelect = 0xC25,
-    FontName = 0xC26,
-};
-
 struct Dictionary {
-    std::vector<std::pair<std::uint16_t, Bytes>> entries;  // with their operands as written
+    std::vector<std::pair<CffKey, Bytes>> entries;  // with their operands as written
 
-    const Bytes* find(std::uint16_t key) const {
+    const Bytes* find(CffKey key) const {
         const auto found = std::ranges::find(entries, key, [](const auto& e) { return e.first; });
         return found == entries.end() ? nullptr : &found->second;
     }
-    std::vector<std::size_t> numbers(std::uint16_t key) const;
+    std::vector<std::size_t> numbers(CffKey key) const;
 };
 
 std::optional<Dictionary> read_dictionary(const Table& data) {
@@ -104,8 +64,7 @@ std::optional<Dictionary> read_dictionary(const Table& data) {
         const std::uint8_t byte = data.u8(at);
         if (byte <= 21) {
             const std::size_t key_size = byte == 12 ? 2 : 1;
-            const auto key =
-                static_cast<std::uint16_t>(byte == 12 ? 0xC00 | data.u8(at + 1) : byte);
+            const auto key = static_cast<CffKey>(byte == 12 ? 0xC00 | data.u8(at + 1) : byte);
             dictionary.entries.emplace_back(key, to_bytes(data.part(begin, at - begin).bytes()));
             begin = at += key_size;
         } else if (byte == 30) {  // a decimal number ends with an F
@@ -121,7 +80,7 @@ std::optional<Dictionary> read_dictionary(const Table& data) {
     return dictionary;
 }
 
-std::vector<std::size_t> Dictionary::numbers(std::uint16_t key) const {
+std::vector<std::size_t> Dictionary::numbers(CffKey key) const {
     std::vector<std::size_t> numbers;
     const Bytes* operands = find(key);
     if (operands == nullptr) return numbers;
@@ -149,25 +108,10 @@ std::vector<std::size_t> Dictionary::numbers(std::uint16_t key) const {
     return numbers;
 }
 
-void add_entry(Bytes& out, std::uint16_t key, ByteView operands) {
-    append(out, operands);
-    if (key >= 0xC00) out.push_back(12);
-    out.push_back(static_cast<std::uint8_t>(key));
-}
-
-// Always as long, whatever the numbers.
-void add_entry(Bytes& out, std::uint16_t key, std::initializer_list<std::size_t> numbers) {
-    Bytes operands;
-    for (const std::size_t number : numbers) {
-        operands.push_back(29);
-        append_u32(operands, number);
-    }
-    add_entry(out, key, operands);
-}
-
 // What fonts say of themselves in words, how far they reach, and where their parts stand.
-bool is_left_out(std::uint16_t key) {
-    static constexpr std::uint16_t keys[] = {
+bool is_left_out(CffKey key) {
+    using enum CffKey;
+    static constexpr CffKey keys[] = {
         Version,      Notice,   FullName,    FamilyName, Weight,   UniqueId,  Xuid,
         Charset,      Encoding, CharStrings, Private,    Subrs,    Copyright, PostScript,
         BaseFontName, Ros,      CidCount,    FdArray,    FdSelect, FontName,  FontBox};
@@ -275,6 +219,8 @@ class CallFinder {
 };
 
 class OrderedCff {
+    using enum CffKey;
+
   public:
     OrderedCff(ByteView data, const std::vector<std::uint32_t>& glyphs,
                const std::vector<std::string>& names, const std::vector<std::uint32_t>& cids,
@@ -562,7 +508,7 @@ void drop_cff_box(Bytes& data) {
     for (const auto& [key, operands] : entries->entries) {
         constexpr std::uint8_t zero = 139, decimal = 30;
         constexpr std::size_t edges = 4;
-        if (key == FontBox && operands.size() >= edges) {
+        if (key == CffKey::FontBox && operands.size() >= edges) {
             // Three short zeros, and one that fills the rest.
             const std::size_t rest = operands.size() - (edges - 1);
             std::fill_n(data.begin() + static_cast<std::ptrdiff_t>(at), edges - 1, zero);
@@ -571,7 +517,7 @@ void drop_cff_box(Bytes& data) {
             data[last] = rest == 1 ? zero : decimal;
             if (rest > 1) data[last + rest - 1] = 0x0F;
         }
-        at += operands.size() + (key >= 0xC00 ? 2 : 1);
+        at += operands.size() + (key >= CffKey::Copyright ? 2 : 1);
     }
 }
 

@@ -1,9 +1,13 @@
 #include "annotation_places.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "../page_tree.h"
+#include "../resources.h"
 #include "base/numbers.h"
+#include "dictionary_parts.h"
 #include "page_frame.h"
 
 namespace orvan::pdfobj {
@@ -36,6 +40,38 @@ std::vector<double> numbers_in(QPDFObjectHandle list) {
     return numbers;
 }
 
+std::vector<double> points_of_ellipse(const Rect& place) {
+    constexpr int count = 48;
+    std::vector<double> points;
+    for (int i = 0; i <= count; ++i) {
+        const double angle = 2 * std::numbers::pi * i / count;
+        points.push_back(place.left + place.width() * (1 + std::cos(angle)) / 2);
+        points.push_back(place.bottom + place.height() * (1 + std::sin(angle)) / 2);
+    }
+    return points;
+}
+
+// Of what fills its place, unless it stands upright there: then that tells them.
+std::vector<double> corners_of_turned(QPDFObjectHandle annotation, const Rect& place) {
+    QPDFObjectHandle form = entry_of(annotation.getKey("/AP"), "/N");
+    if (!form.isStream()) return {};
+    const std::optional<Rect> box = read_rect(form.getDict().getKey("/BBox"));
+    const Matrix matrix = matrix_of(form.getDict().getKey("/Matrix"));
+    const bool is_upright = std::abs(matrix.a * matrix.b) + std::abs(matrix.c * matrix.d) < 1e-6;
+    if (!box || is_upright) return {};
+    const Rect drawn = matrix.bounds(*box);
+    if (drawn.width() <= 0 || drawn.height() <= 0) return {};
+    std::vector<double> corners;
+    for (const Point& corner :
+         {Point{box->left, box->bottom}, Point{box->right, box->bottom},
+          Point{box->right, box->top}, Point{box->left, box->top}, Point{box->left, box->bottom}}) {
+        const Point seen = matrix.apply(corner);
+        corners.push_back(place.left + (seen.x - drawn.left) * place.width() / drawn.width());
+        corners.push_back(place.bottom + (seen.y - drawn.bottom) * place.height() / drawn.height());
+    }
+    return corners;
+}
+
 }  // namespace
 
 std::vector<PlacedAnnotation> placed_annotations(QPDFObjectHandle page) {
@@ -64,6 +100,8 @@ std::vector<Rect> read_quads(QPDFObjectHandle quad_points) {
 
 std::vector<std::vector<double>> read_strokes(QPDFObjectHandle annotation) {
     std::vector<std::vector<double>> strokes;
+    const std::optional<Rect> stated = read_rect(annotation.getKey("/Rect"));
+    const Rect place = stated.value_or(Rect()).normalised();
     if (annotation.getKey("/Subtype").isNameAndEquals("/Line")) {
         strokes.push_back(numbers_in(annotation.getKey("/L")));
     } else if (annotation.getKey("/Subtype").isNameAndEquals("/Ink")) {
@@ -71,6 +109,10 @@ std::vector<std::vector<double>> read_strokes(QPDFObjectHandle annotation) {
         for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
             strokes.push_back(numbers_in(list.getArrayItem(i)));
     }
+    if (annotation.getKey("/Subtype").isNameAndEquals("/Circle"))
+        strokes.push_back(points_of_ellipse(place));
+    if (annotation.getKey("/Subtype").isNameAndEquals("/Stamp"))
+        strokes.push_back(corners_of_turned(annotation, place));
     std::erase_if(strokes, [](const auto& points) { return points.size() < 4; });
     return strokes;
 }

@@ -22,8 +22,8 @@ std::vector<PlacedAnnotation> placed_annotations(QPDFObjectHandle page);
 // words.
 std::vector<Rect> read_quads(QPDFObjectHandle quad_points);
 
-// The ends of a line, or the points of each stroke of a pen, as x y x y ...; empty for what is
-// drawn otherwise.
+// The ends of a line, the points of each stroke of a pen or of an ellipse, or the corners of a
+// picture or text that is turned, as x y x y ...; empty for what is drawn otherwise.
 std::vector<std::vector<double>> read_strokes(QPDFObjectHandle annotation);
 
 // All that viewers may paint on who draw the annotation themselves, as it has no appearance; none

@@ -6,6 +6,7 @@
 #include "morvel/inspect/signature_inventory.h"
 #include "pdf/first_reading.h"
 #include "pdf/repair.h"
+#include "pdfobj/certificate_lock.h"
 #include "pdfobj/damage.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/object_streams.h"
@@ -27,6 +28,7 @@ FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& passwo
         const auto table = document.qpdf().getXRefTable();
         if (pdfobj::is_packed_without_end(document)) throw AppError(AppError::InvalidPdf);
         damage = pdfobj::find_damage(document, table);
+        damage.has_wrong_places |= document.shared_bytes() != file;
         facts.info.encrypted = document.encrypted();
         facts.is_restricted = document.is_restricted();
         facts.permissions = pdfobj::permissions_of(document);
@@ -43,6 +45,7 @@ FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& passwo
     } catch (const pdfobj::PdfError& error) {
         if (error.kind() == pdfobj::PdfError::Kind::Endless) throw AppError(AppError::InvalidPdf);
         if (error.kind() == pdfobj::PdfError::Kind::PasswordNeeded) facts.info.encrypted = true;
+        damage.has_wrong_places |= error.kind() == pdfobj::PdfError::Kind::Damaged;
     } catch (const std::exception&) {
         // An object that cannot be read: what was found before it counts.
     }
@@ -102,6 +105,7 @@ bool is_better(const FileStructure& a, const FileStructure& b) {
 struct ReadFile {
     Readable readable;
     FileFacts facts;
+    bool is_damaged = false;  // other programs may read less of it than we do, or nothing
 };
 
 ReadFile read_to_open(Engine& engine, const SharedBytes& file,
@@ -125,16 +129,18 @@ ReadFile read_to_open(Engine& engine, const SharedBytes& file,
     }
     const int stated_pages = readable ? readable->structure.stated_pages : 0;
     // PDFium opens a file whose table is partly wrong, and shows nothing of what it misses.
-    if (!readable || !readable->structure.is_complete() || damage.has_wrong_places) {
+    const bool is_damaged = damage.has_wrong_places || damage.has_lost_parts;
+    if (!readable || !readable->structure.is_complete() || is_damaged) {
         std::optional<Readable> repaired = repair(engine, file, password);
-        if (repaired &&
-            (!readable || is_better(repaired->structure, readable->structure) ||
-             (damage.has_wrong_places && !is_better(readable->structure, repaired->structure)))) {
+        if (repaired && (!readable || is_better(repaired->structure, readable->structure) ||
+                         (is_damaged && !is_better(readable->structure, repaired->structure)))) {
             readable = std::move(repaired);
         }
     }
-    const bool has_lost_its_pages =
-        readable && readable->structure.pages.empty() && readable->structure.stated_pages > 0;
+    if (!readable && pdfobj::is_for_certificates(file))
+        throw AppError("This PDF opens only with the certificate of a person it was made for.");
+    const bool has_lost_its_pages = readable && readable->structure.pages.empty() &&
+                                    (readable->structure.stated_pages > 0 || is_damaged);
     if (!readable || has_lost_its_pages) throw AppError(AppError::InvalidPdf);
 
     if (pdfobj::is_cut_off(*file)) {
@@ -144,18 +150,40 @@ ReadFile read_to_open(Engine& engine, const SharedBytes& file,
     } else if (damage.has_lost_parts) {
         facts.loss = FileLoss::Parts;
     }
-    return {std::move(*readable), std::move(facts)};
+    return {std::move(*readable), std::move(facts), is_damaged || facts.loss != FileLoss::None};
+}
+
+ReadFile read_to_take(Engine& engine, const SharedBytes& file,
+                      const std::optional<std::string>& password) {
+    ReadFile read = read_to_open(engine, file, password);
+    if (read.readable.structure.pages.empty()) throw AppError("The document has no pages.");
+    return read;
+}
+
+// The repaired state is a later one than the file's, though nobody has to save it: whatever is
+// written from now on is sound. A signed file stays as it is.
+void leave_damage_behind(EngineDocument& document) {
+    run_as_change(document, [&] {
+        const bool is_repaired = document.pdfium().bytes() != document.file();
+        if (!is_repaired)
+            document.replace(document.written_by_pdfium("Could not snapshot the document."));
+    });
+    document.set_written(document.version());
 }
 
 }  // namespace
 
 LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
-                                    SharedBytes file, const std::optional<std::string>& password) {
-    auto [readable, facts] = read_to_open(engine, file, password);
+                                    SharedBytes file, const std::optional<std::string>& password,
+                                    Purpose purpose) {
+    auto [readable, facts, is_damaged] = purpose == Purpose::TakePages
+                                             ? read_to_take(engine, file, password)
+                                             : read_to_open(engine, file, password);
     engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {
         auto document = std::make_unique<EngineDocument>(
             std::move(file), readable.bytes,
             PdfiumDocument::load(readable.bytes, readable.password), facts);
+        if (is_damaged && !facts.has_signatures) leave_damage_behind(*document);
         document->know_page_sizes(readable.structure.pages);
         documents[document_id] = std::move(document);
     });
@@ -178,13 +206,9 @@ ShownFile shown_file(Engine& engine, const SharedBytes& file,
             readable.structure.pages.size()};
 }
 
-TakenLosses losses_of(Engine& engine, const SharedBytes& file) {
-    try {
-        const FileFacts facts = read_to_open(engine, file, std::nullopt).facts;
-        return {facts.loss, facts.has_signatures};
-    } catch (const AppError&) {
-        return {FileLoss::Parts, false};  // what nobody can open may well lack something
-    }
+TakenFile take_pages_of(Engine& engine, const SharedBytes& file) {
+    ReadFile read = read_to_take(engine, file, std::nullopt);
+    return {std::move(read.readable.bytes), {read.facts.loss, read.facts.has_signatures}};
 }
 
 }  // namespace orvan::pdf

@@ -22,17 +22,25 @@ struct LoadedDocument {
     TakenLosses losses;
 };
 
+// People may open a file without pages to put some in. Taking pages out of it would bring nothing.
+enum class Purpose { Open, TakePages };
+
 // Opens a file's bytes in the engine under the given id; a document that has the id already is
 // closed. Throws PasswordRequired, InvalidPassword or InvalidPdf.
 LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
-                                    SharedBytes file, const std::optional<std::string>& password);
+                                    SharedBytes file, const std::optional<std::string>& password,
+                                    Purpose purpose = Purpose::Open);
+
+// The same without opening it, outside of the engine thread: what its pages are taken from.
+struct TakenFile {
+    SharedBytes readable;  // the file itself, or a repaired copy
+    TakenLosses losses;
+};
+TakenFile take_pages_of(Engine& engine, const SharedBytes& file);
 
 // What PDFium would read if this file were opened, as it was when it ended after `length` bytes.
 // Throws like that.
 ShownFile shown_file(Engine& engine, const SharedBytes& file,
                      const std::optional<pdfobj::Password>& password, std::uint64_t length);
-
-// The same without opening it, outside of the engine thread. Never fails.
-TakenLosses losses_of(Engine& engine, const SharedBytes& file);
 
 }  // namespace orvan::pdf

@@ -5,7 +5,6 @@
 #include "pdf/pdfium_writer.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/full_writer.h"
-#include "pdfobj/rebuild.h"
 
 namespace orvan::pdf {
 
@@ -14,7 +13,8 @@ namespace {
 // What the engine thread hands out, so that the file's bytes can be made beside it.
 struct Draft {
     SharedBytes file;     // as opened or last saved
-    SharedBytes changed;  // the present state in the clear; null when `file` is up to date
+    SharedBytes changed;  // the present state in the clear; null when `file` will do
+    bool is_stale;
     std::uint64_t version;
     PdfInfoUpdate pending_info;
     bool is_protected;
@@ -28,15 +28,19 @@ struct SavedFile {
 
 const char* const saving_failure = "Could not save the document.";
 
-Draft take_draft(Engine& engine, const std::string& document_id) {
+// Whether a file that nobody has changed stays as it is, to the last byte.
+enum class Unchanged { AsItIs, AsShown };
+
+Draft take_draft(Engine& engine, const std::string& document_id, Unchanged unchanged) {
     return engine.request(RequestKind::SaveDocument, document_id, [&](EngineDocument& document) {
         flush_redaction_marks_for_output(document, document_id, "save");
-        return Draft{document.file(),
-                     document.is_file_stale() ? document.snapshot(saving_failure) : nullptr,
-                     document.version(),
-                     document.pending_info(),
-                     document.is_protected(),
-                     document.protection()};
+        const bool is_as_wanted = !document.is_file_stale() &&
+                                  (unchanged == Unchanged::AsItIs || document.is_file_complete());
+        return Draft{
+            document.file(),          is_as_wanted ? nullptr : document.snapshot(saving_failure),
+            document.is_file_stale(), document.version(),
+            document.pending_info(),  document.is_protected(),
+            document.protection()};
     });
 }
 
@@ -49,12 +53,9 @@ SharedBytes protect(const SharedBytes& contents, const pdfobj::Protection& prote
     }
 }
 
-// What was deleted while the document was worked on must not go out with the file, and one that
-// breaks off is no good copy.
-SharedBytes sound_and_whole(Engine& engine, const SharedBytes& contents) {
-    if (!contents || !(pdfobj::is_amended(*contents) || pdfobj::is_cut_off(*contents))) {
-        return contents;
-    }
+// What was deleted while the document was worked on must not go out with the file.
+SharedBytes without_the_past(Engine& engine, const SharedBytes& contents) {
+    if (!contents || !pdfobj::is_amended(*contents)) return contents;
     if (SharedBytes whole = written_anew(contents)) return whole;
     return engine.request_table(RequestKind::SaveDocument, [&](DocumentTable&) {
         const PdfiumDocument document = PdfiumDocument::load(contents);
@@ -76,10 +77,12 @@ SharedBytes finished_file(const Draft& draft, const PdfInfoUpdate& info) {
     return whole_info.empty() ? contents : apply_info_update(contents, whole_info);
 }
 
-SavedFile save(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info) {
-    Draft draft = take_draft(engine, document_id);
-    draft.changed = sound_and_whole(engine, draft.changed);
+SavedFile save(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info,
+               Unchanged unchanged) {
+    Draft draft = take_draft(engine, document_id, unchanged);
+    draft.changed = without_the_past(engine, draft.changed);
     SavedFile file{finished_file(draft, info), draft.version};
+    if (!draft.is_stale && info.empty()) return file;
     // The user may have closed the document meanwhile: the bytes are good all the same.
     engine.request_table(RequestKind::SaveDocument, [&](DocumentTable& documents) {
         const auto entry = documents.find(document_id);
@@ -93,13 +96,15 @@ SavedFile save(Engine& engine, const std::string& document_id, const PdfInfoUpda
 
 SharedBytes engine_save_document(Engine& engine, const std::string& document_id,
                                  const PdfInfoUpdate& info) {
-    return save(engine, document_id, info).bytes;
+    return save(engine, document_id, info, Unchanged::AsShown).bytes;
 }
 
 SharedBytes save_document_to(Engine& engine, const std::string& document_id,
                              const PdfInfoUpdate& info, const std::filesystem::path& path,
                              const std::function<SharedBytes(SharedBytes file)>& complete) {
-    const SavedFile file = save(engine, document_id, info);
+    const bool is_changed = !info.empty() || complete;
+    const SavedFile file =
+        save(engine, document_id, info, is_changed ? Unchanged::AsShown : Unchanged::AsItIs);
     const SharedBytes written = complete ? complete(file.bytes) : file.bytes;
     write_file(path, *written);
     engine.request_table(RequestKind::SaveDocument, [&](DocumentTable& documents) {

@@ -11,13 +11,14 @@
 namespace orvan::pdf {
 
 // The document as a whole file, with the protection that it was opened with. The bytes of the last
-// opening or saving when nothing has changed since. `info` goes into this file and all later ones.
+// opening or saving when nothing has changed since, and they draw all that people see. `info` goes
+// into this file and all later ones.
 SharedBytes engine_save_document(Engine& engine, const std::string& document_id,
                                  const PdfInfoUpdate& info = {});
 
-// The same, written to the disk. Only when that has succeeded, and no change came in between, does
-// the document count as saved. `complete` may add what is to stand in the file alone. Answers what
-// was written.
+// The same, written to the disk: to the last byte as it was opened, when nothing has changed. Only
+// when that has succeeded, and no change came in between, does the document count as saved.
+// `complete` may add what is to stand in the file alone. Answers what was written.
 SharedBytes save_document_to(Engine& engine, const std::string& document_id,
                              const PdfInfoUpdate& info, const std::filesystem::path& path,
                              const std::function<SharedBytes(SharedBytes file)>& complete = {});

@@ -155,7 +155,11 @@ PageTextLayout inspect(const Page& page, std::size_t index, TextReading reading,
 }  // namespace
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page) {
-    return inspect(document.load_seen_page(page), page, TextReading::AsSaid, CharBoxes::Seen);
+    return inspect_page_text(document.load_seen_page(page), page);
+}
+
+PageTextLayout inspect_page_text(const Page& page, std::size_t index) {
+    return inspect(page, index, TextReading::AsSaid, CharBoxes::Seen);
 }
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
+#include "annotation_texts.h"
 #include "base/packed_values.h"
 #include "base/parallel.h"
 #include "packed_layout.h"
-#include "page_inspection.h"
 #include "page_text_cache.h"
+#include "pdf/object_edit.h"
 
 namespace orvan {
 
@@ -48,14 +49,37 @@ Source find_source(Engine& engine, RequestKind kind, const std::string& document
     });
 }
 
+// What is packed of a page: its own text, and all that people read on it where that is more.
+Bytes pack_texts(const PageTextLayout& own, std::vector<AnnotationText> annotations) {
+    Bytes packed;
+    pack(packed, pack_layout(own));
+    pack(packed, annotations.empty()
+                     ? Bytes()
+                     : pack_layout(with_annotation_texts(own, std::move(annotations))));
+    return packed;
+}
+
 // In a copy of the process.
 Bytes read_pages(EngineDocument& document, std::size_t first, std::size_t end) {
     // PDFium lets go of fonts with the last page that needs them, and loading them takes as long as
     // reading: one page stays open for the others.
     const Page keeps_fonts = document.pdfium().load_page(first);
+    std::vector<PageTextLayout> own;
+    std::vector<std::vector<AnnotationText>> annotations(end - first);
+    std::size_t first_annotated = end;
+    for (std::size_t page = first; page < end; ++page) {
+        const Page seen = document.pdfium().load_seen_page(page);
+        own.push_back(inspect_page_text(seen, page));
+        if (first_annotated == end && has_annotation_texts(seen)) first_annotated = page;
+    }
+    if (first_annotated < end) {
+        for (AnnotationText& text : read_annotation_texts(
+                 read_objects(document, inspection_failure), first_annotated, end, CharBoxes::Ink))
+            annotations[text.page - first].push_back(std::move(text));
+    }
     std::vector<Bytes> texts;
-    for (std::size_t page = first; page < end; ++page)
-        texts.push_back(pack_layout(inspect_page_text(document.pdfium(), page)));
+    for (std::size_t i = 0; i < own.size(); ++i)
+        texts.push_back(pack_texts(own[i], std::move(annotations[i])));
     Bytes answer;
     pack(answer, document.version());
     pack(answer, texts);
@@ -98,11 +122,17 @@ auto with_source(Engine& engine, RequestKind kind, const std::string& document_i
 
 }  // namespace
 
+PageTextLayout unpack_texts(ByteView packed, Texts wanted) {
+    Unpacker values(packed);
+    const Bytes own = values.take<Bytes>(), all = values.take<Bytes>();
+    return unpack_layout(wanted == Texts::OfPage || all.empty() ? own : all);
+}
+
 PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::string& document_id,
-                              std::size_t page) {
+                              std::size_t page, Texts wanted) {
     return with_source(engine, kind, document_id, [&](const Source& source) {
         if (page >= source.page_count) throw AppError("That page does not exist.");
-        return unpack_layout(*find_pages(source, page, page + 1).front());
+        return unpack_texts(*find_pages(source, page, page + 1).front(), wanted);
     });
 }
 
@@ -110,8 +140,10 @@ std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
                                       const std::string& document_id, std::size_t page,
                                       const PageTextLayout& layout) {
     std::vector<std::uint64_t> texts;
-    for (const TextBlock& block : layout)
+    for (const TextBlock& block : layout) {
+        if (is_of_annotation(block)) continue;
         texts.insert(texts.end(), block.object_ids.begin(), block.object_ids.end());
+    }
     std::ranges::sort(texts);
     const Bytes answer = engine.request_apart(
         kind, document_id, inspection_failure,
@@ -125,7 +157,7 @@ std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
 }
 
 void visit_page_texts(Engine& engine, RequestKind kind, const std::string& document_id,
-                      const std::function<void(std::size_t count)>& start,
+                      Texts wanted, const std::function<void(std::size_t count)>& start,
                       const std::function<void(std::size_t page, const PageTextLayout&)>& use) {
     with_source(engine, kind, document_id, [&](const Source& source) {
         start(source.page_count);
@@ -135,7 +167,7 @@ void visit_page_texts(Engine& engine, RequestKind kind, const std::string& docum
             const std::size_t end = std::min(first + inspected_at_once, source.page_count);
             std::size_t page = first;
             for (const SharedBytes& text : find_pages(source, first, end))
-                use(page++, unpack_layout(*text));
+                use(page++, unpack_texts(*text, wanted));
         });
     });
 }

@@ -13,10 +13,17 @@ namespace orvan::pdf {
 // The texts of an open document's pages, read by copies of the process, side by side, and kept
 // until the document changes. Not to be called on the engine thread. All throw AppError.
 
-PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::string& document_id,
-                              std::size_t page);
+// The page's own text can be edited. People also read what was filled in and typed onto it: see
+// annotation_texts.h.
+enum class Texts { OfPage, AllSeen };
 
-// The embedded fonts of its text, in order of first use.
+PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::string& document_id,
+                              std::size_t page, Texts wanted);
+
+// The same for whoever finds the page in the document's PageTextCache.
+PageTextLayout unpack_texts(ByteView packed, Texts wanted);
+
+// The embedded fonts of the page's own text, in order of first use.
 std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
                                       const std::string& document_id, std::size_t page,
                                       const PageTextLayout& layout);
@@ -24,17 +31,18 @@ std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
 // Calls `use` for every page, several at a time and in any order, all in one state of the document.
 // When it changes meanwhile, everything begins anew; `start` tells how many pages are to come.
 void visit_page_texts(Engine& engine, RequestKind kind, const std::string& document_id,
-                      const std::function<void(std::size_t count)>& start,
+                      Texts wanted, const std::function<void(std::size_t count)>& start,
                       const std::function<void(std::size_t page, const PageTextLayout&)>& use);
 
 // What `read` makes of each page, in order.
 template <typename Result>
 std::vector<Result> map_page_texts(
-    Engine& engine, RequestKind kind, const std::string& document_id,
+    Engine& engine, RequestKind kind, const std::string& document_id, Texts wanted,
     const std::function<Result(std::size_t page, const PageTextLayout&)>& read) {
     std::vector<Result> results;
     visit_page_texts(
-        engine, kind, document_id, [&](std::size_t count) { results.assign(count, Result()); },
+        engine, kind, document_id, wanted,
+        [&](std::size_t count) { results.assign(count, Result()); },
         [&](std::size_t page, const PageTextLayout& text) { results[page] = read(page, text); });
     return results;
 }

@@ -9,12 +9,12 @@
 #include "mail_parts.h"
 #include "markup_words.h"
 #include "pdf/pdfium_document.h"
+#include "pdf/text/annotation_texts.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
-#include "redact/reading/annotation_stage.h"
 #include "redact/reading/page_kind.h"
 #include "redact/reading/page_letters.h"
 #include "redact/sayings/file_texts.h"
@@ -190,7 +190,7 @@ class Search {
                 return std::nullopt;
             });
             add_files_of(document, file.name + "/", file.depth + 1);
-            if (const auto drawings = drawings_of_annotations(document)) read_pages(*drawings);
+            read_annotations(document);
         } catch (const pdfobj::PdfError&) {
             throw IsClosed();
         } catch (const AppError&) {
@@ -207,6 +207,20 @@ class Search {
                            page_nature(document, page).kind != PageKind::ImageOnly;
         }
         return is_searched;
+    }
+
+    void read_annotations(const pdfobj::Document& document) {
+        constexpr std::size_t all_pages = SIZE_MAX;
+        for (const pdf::AnnotationText& text :
+             pdf::read_annotation_texts(document, 0, all_pages, pdf::CharBoxes::Ink)) {
+            std::string words = text.told;
+            for (const pdf::TextBlock& block : text.drawn) {
+                words += '\n';
+                for (const pdf::TextRun& run : block.runs)
+                    words += run.text;
+            }
+            look_in(words);
+        }
     }
 
     void unpack_mail(const File& file) {

@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "annotation_census.h"
-#include "forms/appearance.h"
 #include "layers.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/page_stamps.h"
@@ -33,9 +32,7 @@ std::string add_to_resources(QPDFObjectHandle page, QPDFObjectHandle form) {
 }  // namespace
 
 void flatten_form(const pdfobj::Document& document) {
-    // Viewers draw fields themselves where the file has no drawing, or an old one.
     pdfobj::state_parents(document);
-    forms::AppearanceWriter(document).draw_stale();
     pdfobj::ObjectSet unseen;
     for (const QPDFObjectHandle& layer : hidden_layers(document))
         unseen.insert(pdfobj::id_of(layer));

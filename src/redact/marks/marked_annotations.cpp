@@ -7,6 +7,7 @@
 #include "base/app_error.h"
 #include "base/unicode.h"
 #include "pdf/drawn_fonts.h"
+#include "pdf/text/annotation_texts.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -17,7 +18,6 @@
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
 #include "redact/cutting/content_cut.h"
-#include "redact/reading/annotation_stage.h"
 #include "redact/traces/structure_traces.h"
 
 namespace orvan::redact {
@@ -113,7 +113,7 @@ bool is_unseen_link(QPDFObjectHandle annotation) {
 bool draws_under_marks(QPDFObjectHandle annotation, const MarkedPage& page) {
     const auto shown = pdfobj::shown_appearance(annotation);
     if (!shown) return true;  // viewers have drawings of their own
-    QPDFObjectHandle stage = stage_of(*page.document, page.page, *shown);
+    QPDFObjectHandle stage = pdf::stage_of(*page.document, page.page, *shown);
     const pdfobj::ObjectId content = id_of(stage.getKey("/Contents"));
     pdfobj::FontTable fonts(pdf::drawn_letters);
     try {
@@ -218,7 +218,7 @@ bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
 }
 
 bool can_be_cut(QPDFObjectHandle annotation, const MarkedPage& page) {
-    return is_mere_drawing(annotation) || is_bare_markup(annotation, page.page);
+    return pdf::can_join_page(annotation) || is_bare_markup(annotation, page.page);
 }
 
 void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {

@@ -4,11 +4,11 @@
 
 #include "marked_annotations.h"
 #include "pdf/object_edit.h"
+#include "pdf/text/annotation_texts.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/page_order.h"
-#include "redact/reading/annotation_stage.h"
 
 namespace orvan::redact {
 
@@ -62,7 +62,7 @@ StagedAnnotations::StagedAnnotations(pdf::EngineDocument& document, std::vector<
                 for (const Area& area : areas)
                     if (area.page == page.index)
                         marks.push_back({static_cast<std::uint16_t>(pages.size()), area.rect});
-                pages.push_back(stage_of(objects, page.page, shown));
+                pages.push_back(pdf::stage_of(objects, page.page, shown));
                 staged_.push_back({id_of(annotation), id_of(pages.back())});
                 show(annotation, objects, QPDFObjectHandle::newDictionary(), "");
             }

@@ -4,12 +4,11 @@
 #include <vector>
 
 #include "pdf/engine.h"
-#include "pdf/text/page_text_layout.h"
+#include "pdf/text/annotation_texts.h"
 
 namespace orvan::redact {
 
-// What an annotation shows on its page: typed words, a stamp, a header, a field that is filled in.
-// Nobody who reads the page can tell that from the page's own text.
+// See pdf::AnnotationText. What the file tells comes first.
 struct AnnotationText {
     std::size_t page = 0;
     pdf::PageTextLayout text;  // in its place on the page; its ids are like none of the page

@@ -331,7 +331,8 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     SearchResult result;
     result.pages = page_natures(engine, document_id);
     auto pages = pdf::map_page_texts<PageWords>(
-        engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
+        engine, kind, document_id, pdf::Texts::OfPage,
+        [&](std::size_t page, const pdf::PageTextLayout& text) {
             PageWords found;
             found.hits = search_page(page, text, spec, found.phrases);
             constexpr std::size_t most = 8;  // in columns, some footers have as many

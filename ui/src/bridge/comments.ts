@@ -22,7 +22,10 @@ export interface CommentItem {
   drawing?: number;
   /** It fills its place, as pictures and text boxes do. Only the window's own list tells. */
   isSolid?: boolean;
-  /** Of a line or a pen, each as x y x y ..., in the same fractions; known where `isSolid` is. */
+  /**
+   * Of a line, a pen or an ellipse, or the corners of a turned picture, each as x y x y ..., in the same
+   * fractions; known where `isSolid` is.
+   */
   strokes?: readonly (readonly number[])[];
   color: [red: number, green: number, blue: number] | null;
 }

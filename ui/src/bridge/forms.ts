@@ -83,8 +83,17 @@ export const listFormFields = command<[documentId: string], FormListing>(
 /** With the pages that may look otherwise now. */
 export type FormChanged = Changed & { affectedPages: number[] };
 
-/** Of a field that is turned, or has another border than the usual one. */
-interface FieldFrame {
+export interface Typeface {
+  typeface: 'sans' | 'serif' | 'mono';
+  isBold: boolean;
+  isItalic: boolean;
+  /** How far its lines reach above and, negative, below, in ems. */
+  ascent: number;
+  descent: number;
+}
+
+/** Of a field that is turned, or has another border or font than the usual ones. */
+export interface FieldFrame extends Typeface {
   page: number;
   annotIndex: number;
   /** Of the field on its page, counterclockwise. */

@@ -1,5 +1,6 @@
 import type { Rect } from './boxes';
 import { command, invoke } from './command';
+import type { AnnotationInput } from './drawings';
 
 interface FontFlags {
   bold: boolean;
@@ -59,6 +60,8 @@ export interface TextBlock {
   objectIds: number[];
   bbox: Rect;
   runs: TextRun[];
+  /** Not what was filled in or typed onto the page: that is changed where it stands. */
+  editable: boolean;
   /** Invisible text, as recognition lays it over a scan. */
   overImage: boolean;
   direction: 'ltr' | 'rtl';
@@ -130,8 +133,9 @@ export interface FindColumns {
   cut: [index: number, prefix: string, suffix: string][];
 }
 
-export const findText = (documentId: string, query: TextQuery) =>
-  invoke<FindColumns>('find_text', { documentId, ...queryArguments(query), columns: true });
+/** Also in what was drawn on the pages and is no part of the document yet. */
+export const findText = (documentId: string, query: TextQuery, drawings: AnnotationInput[]) =>
+  invoke<FindColumns>('find_text', { documentId, ...queryArguments(query), drawings, columns: true });
 
 export interface TextEditResult {
   /** "reembedded" is in a font that the program brought along. */

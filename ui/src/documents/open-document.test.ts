@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { readMemory, recordMemory } from '../app/kept-pictures';
 import { changeWithDrawings, withDrawings } from '../drawings/annotated';
 import { newDrawing, put } from '../drawings/drawings';
-import { DrawingsNotSaved, OpenDocument } from './open-document';
+import { typedSelection } from '../pages/pages-field';
+import { DrawingsNotSaved, OpenDocument, newPage } from './open-document';
 
 const size = { width: 400, height: 300 };
 const meta = { pageSizes: [size, size] };
@@ -175,4 +176,16 @@ test('a change counts until it is undone, whatever comes after it', async () => 
     await step();
     expect(document.keeps(change)).toBe(counts);
   }
+});
+
+test('what is put on pages is meant for all of them unless people have selected some', async () => {
+  const { document } = openWindow();
+  const ids = document.pages.value.map(({ id }) => id);
+  document.pages.value = [...document.pages.value, newPage(size)];
+  document.selectResults(ids);
+  expect(typedSelection(document)).toBe('');
+  await document.change(async () => ({ meta: { pageSizes: [size, size, size] } }), (pages) => pages);
+  expect(typedSelection(document)).toBe('');
+  document.selection.value = new Set(ids);
+  expect(typedSelection(document)).toBe('1–2');
 });

@@ -115,6 +115,7 @@ export class OpenDocument {
   #contentVersion = 0;
   #isChanging = false;
   #temporaryFile?: string;
+  #results?: ReadonlySet<number>;
 
   constructor(
     opened: Pick<OpenedDocument, 'id' | 'path' | 'encrypted' | 'pageSizes'>,
@@ -403,7 +404,7 @@ export class OpenDocument {
     const returned = this.pages.value.filter(({ id }) => !known.has(id));
     // All of them, where the page numbers are not known any more.
     const isOther = returned.length === this.pages.value.length;
-    if (returned.length > 0 && !isOther) this.selection.value = new Set(returned.map(({ id }) => id));
+    if (returned.length > 0 && !isOther) this.selectResults(returned.map(({ id }) => id));
   }
 
   #show(pages: readonly Page[], { pageSizes }: DocumentMeta) {
@@ -413,7 +414,19 @@ export class OpenDocument {
       isAsExpected ? { ...pages[index]!, ...size } : newPage(size),
     );
     const remaining = new Set(this.pages.value.map((page) => page.id));
-    this.selection.value = new Set([...this.selection.value].filter((id) => remaining.has(id)));
+    const selected = [...this.selection.value].filter((id) => remaining.has(id));
+    if (this.hasChosenPages) this.selection.value = new Set(selected);
+    else this.selectResults(selected);
+  }
+
+  /** Selects what a command has brought, so that people see it. They have not chosen these pages. */
+  selectResults(ids: Iterable<number>) {
+    this.#results = new Set(ids);
+    this.selection.value = this.#results;
+  }
+
+  get hasChosenPages() {
+    return this.selection.value !== this.#results;
   }
 
   /** `before` is what a change that is about to begin will replace. */

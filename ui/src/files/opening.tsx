@@ -173,6 +173,10 @@ async function load({ path, newName, isFromBackground }: FileToOpen, order: numb
       await commands.closePdf(opened.id);
       return undefined;
     }
+    if (opened.pageSizes.length === 0) {
+      await commands.closePdf(opened.id);
+      throw new Error(text().hasNoPages);
+    }
     const document = new OpenDocument(opened, order, newName);
     const place = rememberedPlace(path);
     if (place) document.startAt(place);

@@ -31,6 +31,7 @@ export const text = texts(
       'Another program has changed it, or you signed, protected or compressed it under the same name. Saving now would replace that file.',
     replace: 'Replace',
     couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
+    hasNoPages: 'It has no pages.',
     couldNotSave: (name: string, reason: string) => `“${name}” could not be saved. ${reason}`,
     savedWithoutTyped: (name: string) => `“${name}” is saved, but without what you were typing.`,
     savedWithoutDrawings: (name: string, reason: string) =>
@@ -82,6 +83,7 @@ export const text = texts(
       'Izmenio ju je drugi program, ili ste je potpisali, zaštitili ili smanjili pod istim imenom. Čuvanje bi sada zamenilo tu datoteku.',
     replace: 'Zameni',
     couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
+    hasNoPages: 'Nema nijednu stranu.',
     couldNotSave: (name: string, reason: string) => `„${name}“ ne može da se sačuva. ${reason}`,
     savedWithoutTyped: (name: string) => `„${name}“ je sačuvan, ali bez onoga što ste kucali.`,
     savedWithoutDrawings: (name: string, reason: string) =>

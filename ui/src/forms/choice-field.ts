@@ -1,7 +1,6 @@
 import type { FieldPatch } from '../bridge/forms';
 import type { PageView } from '../viewer/layers';
-import { FieldBox, points } from './field-box';
-import { lineSize } from './field-font';
+import { FieldBox } from './field-box';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
 import { OptionList } from './option-list';
@@ -55,7 +54,9 @@ export class ChoiceControl {
   #show() {
     const typed = this.box.filling.typed(this.box.key);
     this.#input.value = this.#labelOf(typed);
-    if (typed) void this.box.coverUntil(Promise.resolve());
+    if (!typed) return;
+    this.#fit();
+    void this.box.coverUntil(Promise.resolve());
   }
 
   get #options() {
@@ -148,11 +149,6 @@ export class ChoiceControl {
   }
 
   #fit() {
-    const { width, height, placed } = this.box;
-    const air = Math.max(placed.border, 1);
-    this.box.write(this.#input.value);
-    this.#input.style.paddingInline = points(air);
-    const size = lineSize(placed.field, this.#input.value, width - 2 * air, height);
-    this.#input.style.fontSize = points(size);
+    this.box.setLine(this.#input.value, Math.max(this.box.placed.border, 1));
   }
 }

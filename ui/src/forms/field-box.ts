@@ -6,7 +6,8 @@ import { paperColour } from '../viewer/paper-colour';
 import { clearSelection } from '../viewer/page-tool';
 import { type PlacedField, holdsValue } from './fields';
 import type { Filling } from './filling';
-import { colourOf, fontOf } from './field-font';
+import { colourOf, fontOf, singleLineIn } from './field-font';
+import { TypedWords } from './typed-words';
 
 /** In points of the page. */
 export const points = (count: number) => `calc(${count} * var(--point))`;
@@ -20,6 +21,8 @@ export class FieldBox {
   /** Of the control, in points. */
   width = 0;
   height = 0;
+  /** Of a single line that can be read. */
+  readonly words?: TypedWords;
   #stopCovering?: () => void;
   #refusal?: string;
   #shortcoming?: string;
@@ -34,6 +37,10 @@ export class FieldBox {
     this.placed = placed;
     this.element.className = 'form-field';
     this.element.append(control);
+    if (control instanceof HTMLInputElement && control.type === 'text') {
+      this.words = new TypedWords(control);
+      this.element.append(this.words.element);
+    }
     control.addEventListener('focus', () => {
       clearSelection();
       this.#matchGround();
@@ -96,20 +103,35 @@ export class FieldBox {
     this.element.style.setProperty('--ground', paperColour(this.element, rect));
   }
 
-  /** With so many points more behind its end, out of sight. */
-  size(more = 0) {
+  /** Reaching so many points beyond the field, out of sight: that moves the text in it. */
+  size({ right = 0, above = 0, below = 0 } = {}) {
     const { style } = this.control;
-    style.width = points(this.width + more);
-    style.height = points(this.height);
+    style.width = points(this.width + right);
+    style.height = points(this.height + above + below);
+    style.clipPath = `inset(${points(above)} ${points(right)} ${points(below)} 0)`;
     const turn = `rotate(${this.placed.quarterTurns * 90}deg)`;
-    style.transform = `translate(-50%, -50%) ${turn} translateX(${points(more / 2)})`;
+    style.transform = `translate(-50%, -50%) ${turn} translate(${points(right / 2)}, ${points((below - above) / 2)})`;
+  }
+
+  /** Sets a single line as it will be drawn. */
+  setLine(words: string, air: number) {
+    const { placed, width, height } = this;
+    const room = { width: width - 2 * air, height };
+    const { size, down } = singleLineIn(room, words, placed.field, placed.typeface);
+    this.write(words);
+    this.control.style.paddingInline = points(air);
+    this.control.style.fontSize = points(size);
+    const around = Math.abs(down) + size;
+    this.size({ above: around - down, below: around + down });
+    this.words?.show();
   }
 
   /** In the font that these words will have. */
   write(words: string) {
-    const { family, weight } = fontOf(this.placed.field, words);
+    const { family, weight, style } = fontOf(this.placed.typeface, words);
     this.control.style.fontFamily = family;
     this.control.style.fontWeight = String(weight);
+    this.control.style.fontStyle = style;
   }
 
   /** Why it did not take what was typed, or what cannot be seen of its value. */
@@ -171,10 +193,10 @@ const isWordless = (field: FormField) =>
   holdsValue(field) && (!field.value || ['checkbox', 'radioButton'].includes(field.kind));
 
 function isAlike(a: PlacedField, b: PlacedField) {
-  const look = ({ rect, page, quarterTurns, border, field }: PlacedField) => {
-    const { fontName, fontSizePt, alignment, required, readOnly, tooltip } = field;
+  const look = ({ rect, page, quarterTurns, border, typeface, field }: PlacedField) => {
+    const { fontSizePt, alignment, required, readOnly, tooltip } = field;
     const colours = [field.textColor, field.fillColor, field.borderColor];
-    const styles = [fontName, fontSizePt, alignment, colours, required, readOnly, tooltip];
+    const styles = [typeface, fontSizePt, alignment, colours, required, readOnly, tooltip];
     return JSON.stringify([rect, page.width, page.height, quarterTurns, border, styles]);
   };
   return look(a) === look(b);

@@ -1,5 +1,12 @@
 import { computed, effect, signal } from '@preact/signals';
-import { type FormField, type FormListing, fieldFrames, listFormFields } from '../bridge/forms';
+import {
+  type FieldFrame,
+  type FormField,
+  type FormListing,
+  type Typeface,
+  fieldFrames,
+  listFormFields,
+} from '../bridge/forms';
 import { contentReading } from '../documents/content-reading';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { knownPlaces } from '../viewer/known-places';
@@ -18,12 +25,13 @@ export interface PlacedField {
   quarterTurns: number;
   /** In points. */
   border: number;
+  typeface: Typeface;
   field: FormField;
 }
 
 interface Told extends FormListing {
   /** By page and number among its annotations. */
-  frames: ReadonlyMap<string, { quarterTurns: number; border: number }>;
+  frames: ReadonlyMap<string, Omit<FieldFrame, 'page' | 'annotIndex'>>;
 }
 
 /** Of the kinds that people fill in. */
@@ -35,7 +43,15 @@ export const nameOf = ({ tooltip, fieldName }: FormField) => tooltip || fieldNam
 
 export const fieldKey = (page: Page, name: string, among: number) => `${page.id} ${name} ${among}`;
 const frameKey = (page: number, annotIndex: number) => `${page} ${annotIndex}`;
-const usualFrame = { quarterTurns: 0, border: 1 };
+const usualFrame = {
+  quarterTurns: 0,
+  border: 1,
+  typeface: 'sans',
+  isBold: false,
+  isItalic: false,
+  ascent: 0.75,
+  descent: -0.22,
+} as const;
 
 async function read(documentId: string): Promise<Told> {
   const listing = await listFormFields(documentId);
@@ -130,6 +146,7 @@ export class Fields {
         rect: seenRect(place, 'media', field.rect),
         quarterTurns: (place.rotation / 90 + 4 - frame.quarterTurns) % 4,
         border: frame.border,
+        typeface: frame,
         field,
       });
     }

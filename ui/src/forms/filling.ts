@@ -11,9 +11,8 @@ import {
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { whyForbidden } from '../documents/permissions';
 import { isSigned } from '../signatures/signed';
-import { holdsPoint } from '../text/page-text';
 import { type PagePoint, pointer, startPageTool } from '../viewer/page-tool';
-import { keepPlace } from '../viewer/places';
+import { holdsPoint, keepPlace } from '../viewer/places';
 import type { TabStop } from '../viewer/tab-stops';
 import { currentViewer } from '../viewer/viewer-view';
 import { notifyFailure, refuse, warn, withdrawFailure, withdrawNews } from '../widgets/notices';

@@ -1,6 +1,6 @@
 import type { PageView } from '../viewer/layers';
 import { FieldBox, points } from './field-box';
-import { listSize, paragraphLine } from './field-font';
+import { lineHeightOf, listSize } from './field-font';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
 import { OptionList } from './option-list';
@@ -57,7 +57,7 @@ export class ListControl {
     this.#list = list;
     list.element.role = 'presentation';
     list.element.style.fontSize = points(listSize(field));
-    list.element.style.lineHeight = String(paragraphLine);
+    list.element.style.lineHeight = String(lineHeightOf(this.box.placed.typeface));
     this.#ground.replaceChildren(list.element);
     const typed = this.box.filling.typed(this.box.key);
     list.chosen = typed?.kind === 'selection' ? typed.indices : (field.selected ?? []);

@@ -1,6 +1,13 @@
 import type { PageView } from '../viewer/layers';
 import { FieldBox, points } from './field-box';
-import { letterHeight, lineSize, paragraphLine, paragraphSizes } from './field-font';
+import {
+  firstLineDown,
+  fontOf,
+  lineHeightOf,
+  paragraphSizes,
+  singleLineIn,
+  smallestSize,
+} from './field-font';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
 import { handleProgramKeys } from './program-keys';
@@ -60,7 +67,9 @@ export class TextControl {
     const typed = this.box.filling.typed(this.box.key);
     const words = typed?.kind === 'text' ? typed.value : this.#stored;
     if (this.#input.value !== words) this.#input.value = words;
-    if (typed) void this.box.coverUntil(Promise.resolve());
+    if (!typed) return;
+    this.#fit();
+    void this.box.coverUntil(Promise.resolve());
   }
 
   #typed() {
@@ -95,37 +104,54 @@ export class TextControl {
 
   /** As large, and in the same place, as the words will be drawn. */
   #fit() {
-    const { width, height, placed } = this.box;
-    const { field, border } = placed;
-    const { style } = this.#input;
+    const { border, field } = this.box.placed;
+    const { value } = this.#input;
     const air = Math.max(border, 1);
-    this.box.write(this.#input.value);
-    const cells = field.comb && field.maxLen ? Math.max(field.maxLen, this.#input.value.length) : null;
+    const cells = field.comb && field.maxLen ? Math.max(field.maxLen, value.length) : null;
     this.#input.classList.toggle('in-cells', cells !== null);
-    if (this.#input instanceof HTMLTextAreaElement) {
-      style.padding = points(air);
-      style.lineHeight = String(paragraphLine);
-      const { clientHeight } = this.#input;
-      for (const size of paragraphSizes(field)) {
-        style.fontSize = points(size);
-        // Letters of a stated size may reach into the air below.
-        const reach = field.fontSizePt ? (air + (paragraphLine - letterHeight) * size) / height : 0;
-        if (this.#input.scrollHeight <= clientHeight * (1 + reach)) break;
-      }
-    } else if (cells) {
-      const cell = width / cells;
-      const size = lineSize({ ...field, fontSizePt: field.fontSizePt || 0 }, '', width, height);
-      style.fontFamily = 'monospace';
-      style.fontSize = points(Math.min(size, cell * 1.6));
-      this.#input.style.setProperty('--cell', points(cell));
-      // Letters of one width can be set one into each cell.
-      style.letterSpacing = `calc(${points(cell)} - 1ch)`;
-      // Room for the caret behind the last one: it would push the others away.
-      this.box.size(cell);
-      style.paddingLeft = `calc((${points(cell)} - 1ch) / 2)`;
-    } else {
-      style.paddingInline = points(air);
-      style.fontSize = points(lineSize(field, this.#input.value, width - 2 * air, height));
+    if (this.#input instanceof HTMLTextAreaElement) this.#setLines(this.#input, air);
+    else if (cells) this.#setCells(cells);
+    else this.box.setLine(value, air);
+  }
+
+  #setLines(input: HTMLTextAreaElement, air: number) {
+    const { box } = this;
+    const { field, typeface } = box.placed;
+    const { style } = input;
+    const lineHeight = lineHeightOf(typeface);
+    box.write(input.value);
+    box.size();
+    style.padding = points(air);
+    style.lineHeight = String(lineHeight);
+    const { clientHeight } = input;
+    const first = firstLineDown(input.value, typeface);
+    for (const size of paragraphSizes(field)) {
+      style.fontSize = points(size);
+      // Letters of a stated size may reach into the air below.
+      const letters = typeface.ascent - typeface.descent;
+      const reach = field.fontSizePt ? (air + (lineHeight - letters) * size) / box.height : 0;
+      if (input.scrollHeight > clientHeight * (1 + reach) && size > smallestSize) continue;
+      box.size({ above: Math.max(-first * size, 0) });
+      style.paddingTop = points(air + Math.max(first * size, 0));
+      break;
     }
+  }
+
+  #setCells(cells: number) {
+    const { box } = this;
+    const { field, typeface } = box.placed;
+    const { value } = this.#input;
+    const { style } = this.#input;
+    const cell = box.width / cells;
+    const { size, down } = singleLineIn({ width: cell, height: box.height }, value, field, typeface, true);
+    // Letters of one width can be typed one into each cell.
+    style.fontFamily = 'monospace';
+    style.fontSize = points(Math.min(size, cell * 1.6));
+    style.setProperty('--cell', points(cell));
+    style.letterSpacing = `calc(${points(cell)} - 1ch)`;
+    // Room for the caret behind the last one: it would push the others away.
+    box.size({ right: cell, above: size - down, below: size + down });
+    style.paddingLeft = `calc((${points(cell)} - 1ch) / 2)`;
+    box.words?.showInCells(fontOf(typeface, value).family, points(size));
   }
 }

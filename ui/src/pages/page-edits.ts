@@ -27,8 +27,8 @@ export function selectedIndices(document: OpenDocument): number[] {
   return document.pages.value.flatMap((page, index) => (selected.has(page.id) ? [index] : []));
 }
 
-function selectPages(document: OpenDocument, indices: readonly number[]) {
-  document.selection.value = new Set(indices.map((index) => document.pages.value[index]!.id));
+function selectResults(document: OpenDocument, indices: readonly number[]) {
+  document.selectResults(indices.map((index) => document.pages.value[index]!.id));
 }
 
 /**
@@ -82,7 +82,7 @@ export async function deletePages(document: OpenDocument, indices: number[]) {
   const last = document.pages.value.length - 1;
   if (!hadSelection) return;
   const next = Math.min(indices[0]!, last);
-  selectPages(document, [next]);
+  selectResults(document, [next]);
   if (wasReadingThem) goToPage(document, next);
 }
 
@@ -109,7 +109,7 @@ export async function duplicatePages(document: OpenDocument, indices: number[]) 
         ),
       ),
   );
-  selectPages(document, insertedIndices);
+  selectResults(document, insertedIndices);
 }
 
 function insertOne(pages: readonly Page[], at: number): readonly Page[] {
@@ -123,14 +123,14 @@ export async function insertBlankPage(document: OpenDocument, at: number) {
     () => commands.insertBlankPage(document.id, at, width, height),
     (pages) => insertOne(pages, at),
   );
-  selectPages(document, [at]);
+  selectResults(document, [at]);
 }
 
 /** Files one after the other; afterwards all their pages are selected. Answers how many there are. */
 export async function insertFiles(document: OpenDocument, start: number, paths: string[]) {
   let end = start;
   for (const path of paths) end += await insertFile(document, end, path);
-  selectPages(
+  selectResults(
     document,
     Array.from({ length: end - start }, (_, offset) => start + offset),
   );

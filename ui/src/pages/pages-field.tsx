@@ -1,5 +1,5 @@
 import type { OpenDocument } from '../documents/open-document';
-import { texts } from '../language/language';
+import { englishCount, serbianCount, texts } from '../language/language';
 import { TextField } from '../widgets/field';
 import { selectedIndices } from './page-edits';
 import { describePages, pagesIn, parsePageRanges } from './page-ranges';
@@ -10,12 +10,20 @@ const text = texts(
     all: 'All pages',
     hint: 'For example 1-3, 5. Leave empty for all pages.',
     wrong: (count: number) => `Pages from 1 to ${count}, for example 1-3, 5.`,
+    putOnAll: 'Put on all pages',
+    putOnOne: (page: string) => `Put on page ${page}`,
+    putOn: (pages: string) => `Put on pages ${pages}`,
+    putOnMany: (count: number) => `Put on ${englishCount(count, 'page')}`,
   },
   {
     pages: 'Strane',
     all: 'Sve strane',
     hint: 'Na primer 1-3, 5. Ostavite prazno za sve strane.',
     wrong: (count: number) => `Strane od 1 do ${count}, na primer 1-3, 5.`,
+    putOnAll: 'Stavi na sve strane',
+    putOnOne: (page: string) => `Stavi na stranu ${page}`,
+    putOn: (pages: string) => `Stavi na strane ${pages}`,
+    putOnMany: (count: number) => `Stavi na ${serbianCount(count, 'stranu', 'strane', 'strana')}`,
   },
 );
 
@@ -52,8 +60,17 @@ export function typedPages(indices: readonly number[], pageCount: number) {
   return indices.length === pageCount ? '' : describePages(indices.toSorted((a, b) => a - b));
 }
 
+/** For the button that puts something on pages: nobody has to look for the field to know which. */
+export function putOnPages(indices: readonly number[] | undefined, pageCount: number) {
+  if (!indices || (indices.length === pageCount && pageCount > 1)) return text().putOnAll;
+  const longest = 12;
+  const pages = describePages(indices.toSorted((a, b) => a - b));
+  if (indices.length === 1) return text().putOnOne(pages);
+  return pages.length > longest ? text().putOnMany(indices.length) : text().putOn(pages);
+}
+
 /** What the field begins with: people who have selected pages mean those. */
 export function typedSelection(document: OpenDocument) {
-  const selected = selectedIndices(document);
+  const selected = document.hasChosenPages ? selectedIndices(document) : [];
   return selected.length > 1 ? typedPages(selected, document.pages.peek().length) : '';
 }

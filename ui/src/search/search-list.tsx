@@ -105,7 +105,11 @@ async function wordsAround(search: Search, results: Results, index: number, word
   const page = results.pages[match.page]!;
   const pageText = await textOf(search.document, page);
   const found = pageText?.stretchOf(match);
-  if (!pageText || !found) return;
+  if (!pageText || !found) {
+    // Typed onto the page: nothing stands around it.
+    words.value = { before: '', found: results.query.words, after: '' };
+    return;
+  }
   const { start, end } = pageText.paragraphAt(found.start)!;
   const slice = (from: number, to: number) =>
     pageText.slice({ start: Math.max(from, start), end: Math.min(to, end) }).replace(/\s+/g, ' ');

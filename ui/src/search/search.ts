@@ -1,6 +1,7 @@
 import { batch, computed, effect, signal } from '@preact/signals';
 import { type TextQuery, findText } from '../bridge/text';
 import type { OpenDocument } from '../documents/open-document';
+import { type Drawing, asInputs } from '../drawings/drawings';
 import { textOf } from '../text/page-texts';
 import { selectText, selectedText, wordsOf } from '../text/text-selection';
 import { currentViewer } from '../viewer/viewer-view';
@@ -37,14 +38,17 @@ export class Search {
   #asked = 0;
   #work: Promise<unknown> = Promise.resolve();
 
+  /** What people had drawn when it was last searched. */
+  #drawn: readonly Drawing[] = [];
+
   /** The selection that closing the search has left. */
   #left = selectedText.peek();
 
   constructor(readonly document: OpenDocument) {
     // Places change with every edit, and are back when it is undone.
     effect(() => {
-      const pages = document.pages.value;
-      if (!this.isOpen.value || !this.results.peek() || this.results.peek()!.pages === pages) return;
+      const isSame = this.results.peek()?.pages === document.pages.value && this.#drawn === document.drawings.all.value;
+      if (!this.isOpen.value || !this.results.peek() || isSame) return;
       this.refresh((results) => results.from(this.#start), pauseAfter('')).catch(notifyFailure);
     });
   }
@@ -131,7 +135,9 @@ export class Search {
       while (document.contentVersion === undefined) await document.work;
       const version = document.contentVersion;
       const pages = document.pages.peek();
-      const found = await findText(document.id, query);
+      this.#drawn = document.drawings.all.peek();
+      const typed = this.#drawn.filter(({ kind }) => kind === 'text');
+      const found = await findText(document.id, query, asInputs(typed, pages));
       if (document.contentVersion === version) return { found, pages };
     }
     return { pages: document.pages.peek() };

@@ -1,5 +1,5 @@
 import type { Rect } from '../bridge/boxes';
-import { around } from '../viewer/places';
+import { around, holdsPoint } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
 import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
 import {
@@ -14,6 +14,7 @@ import {
   placesOf,
   stepsBetween,
 } from './table-cells';
+import { SlantedBand } from './slanted-band';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -31,6 +32,8 @@ export interface Pointed extends Stretch {
 export interface Paragraph extends Stretch {
   block: TextBlock;
   lines: TextLine[];
+  /** Where it runs neither level nor upright. */
+  band?: SlantedBand;
 }
 
 const words = new Intl.Segmenter(undefined, { granularity: 'word' });
@@ -62,8 +65,8 @@ export class PageText {
           this.#boxes.push(charBoxes[index - withoutBox]);
         }
       }
-      const lines = linesOf(this.#characters, this.#boxes, start, this.length);
-      this.paragraphs.push({ start, end: this.length, block, lines });
+      const lines = linesOf(this.#characters, this.#boxes, start, this.length, shape);
+      this.paragraphs.push({ start, end: this.length, block, lines, band: bandAround(lines, shape) });
     }
   }
 
@@ -103,9 +106,7 @@ export class PageText {
 
   /** Whether a line of text lies at this point of the page. */
   isAt(x: number, y: number) {
-    return this.paragraphs.some(({ lines }) =>
-      lines.some(({ rect }) => holdsPoint(rect, x, y)),
-    );
+    return this.paragraphs.some(({ lines }) => lines.some((line) => line.holds(x, y)));
   }
 
   /** Whether a line lies so near that a drag from here is meant for its text. */
@@ -353,11 +354,14 @@ export class PageText {
   }
 }
 
+function bandAround(lines: readonly TextLine[], shape: number) {
+  const slanted = lines.filter(({ band }) => band).sort((a, b) => b.end - b.start - (a.end - a.start));
+  const all = slanted.length > 0 ? lines.flatMap(({ letters }) => letters) : [];
+  return slanted[0] && SlantedBand.around(all, slanted[0].letters, shape);
+}
+
 /** Chinese and Japanese sentences have no blanks, nor do they get one where a line ends. */
 const hasNoBlanks = /^[\p{Ideographic}\u3001-\u30FF\uFF01-\uFF1F]/u;
 
 const joinedLines = (line: string, joint: string, next: string) =>
   line + (joint === ' ' && (hasNoBlanks.test([...line].at(-1) ?? '') || hasNoBlanks.test(next)) ? '' : joint) + next;
-
-export const holdsPoint = (rect: Rect, x: number, y: number) =>
-  x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height;

@@ -12,7 +12,8 @@ import './text.css';
 
 function paragraphElement(text: PageText, paragraph: Paragraph) {
   const element = window.document.createElement('p');
-  putAt(element, paragraph.block.bbox);
+  if (paragraph.band) paragraph.band.cover(element);
+  else putAt(element, paragraph.block.bbox);
   element.dir = paragraph.block.direction;
   element.textContent = text.copy(paragraph);
   return element;

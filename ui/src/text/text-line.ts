@@ -1,4 +1,5 @@
-import { type Rect, around } from '../viewer/places';
+import { type Rect, around, holdsPoint } from '../viewer/places';
+import { SlantedBand } from './slanted-band';
 
 export type Boxes = readonly (Rect | undefined)[];
 
@@ -24,7 +25,17 @@ export class TextLine {
     readonly rect: Rect,
     /** Runs downwards or upwards: turned text, or letters below each other. */
     readonly isUpright: boolean,
+    /** Where it runs neither so nor level. */
+    readonly band?: SlantedBand,
   ) {}
+
+  get letters() {
+    return lettersOf(this.characters, this.boxes, this.start, this.end);
+  }
+
+  holds(x: number, y: number) {
+    return this.band ? this.band.isWithin(0, x, y) : holdsPoint(this.rect, x, y);
+  }
 
   /** Where a part of it stands, as high as the whole line. Blanks at its ends may reach far beside it. */
   part(start: number, end: number): Rect | undefined {
@@ -66,6 +77,11 @@ export class TextLine {
    * page divided by its height. Beside a line one is still nearer to it than to a longer one below.
    */
   distanceOf(paragraph: Rect, x: number, y: number, shape: number) {
+    if (this.band) {
+      const { along, across } = this.band.away(x, y);
+      // Where it lies over another line, that one is meant.
+      return across + along / 4 + 1e-9;
+    }
     const area = this.isUpright
       ? { ...this.rect, y: paragraph.y, height: paragraph.height }
       : { ...this.rect, x: paragraph.x, width: paragraph.width };
@@ -76,6 +92,7 @@ export class TextLine {
 
   /** Whether the point is on the line or not farther from it than the line is high. */
   isNear(x: number, y: number, shape: number) {
+    if (this.band) return this.band.isWithin(this.band.thickness, x, y);
     const { rect } = this;
     const dx = Math.max(rect.x - x, x - rect.x - rect.width) * shape;
     const dy = Math.max(rect.y - y, y - rect.y - rect.height);
@@ -113,21 +130,31 @@ export class TextLine {
 }
 
 /** The lines of a paragraph, which has line feeds between them: characters from `start` to `end`. */
-export function linesOf(characters: readonly string[], boxes: Boxes, start: number, end: number) {
+export function linesOf(
+  characters: readonly string[],
+  boxes: Boxes,
+  start: number,
+  end: number,
+  shape: number,
+) {
   const lines: TextLine[] = [];
   const isUpright = runsUpright(boxes.slice(start, end).filter(isSeen));
   let from = start;
   for (let to = start + 1; to <= end; to++) {
     if (to < end && characters[to] !== '\n') continue;
-    const letters = boxes
-      .slice(from, to)
-      .filter((box, index): box is Rect => isSeen(box) && !isBlank(characters[from + index]));
+    const letters = lettersOf(characters, boxes, from, to);
     if (letters.length === 0) continue;
-    lines.push(new TextLine(characters, boxes, from, to, around(letters), isUpright));
+    const band = SlantedBand.around(letters, letters, shape);
+    lines.push(new TextLine(characters, boxes, from, to, around(letters), isUpright, band));
     from = to;
   }
   return lines;
 }
+
+const lettersOf = (characters: readonly string[], boxes: Boxes, start: number, end: number) =>
+  boxes
+    .slice(start, end)
+    .filter((box, index): box is Rect => isSeen(box) && !isBlank(characters[start + index]));
 
 const isSeen = (box: Rect | undefined): box is Rect =>
   box !== undefined && box.width > 0 && box.height > 0;

@@ -5,6 +5,9 @@ export type { PagePlace, PointBox, Rect };
 
 export const wholePage: Rect = { x: 0, y: 0, width: 1, height: 1 };
 
+export const holdsPoint = (rect: Rect, x: number, y: number) =>
+  x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height;
+
 /** The smallest that holds them all. */
 export function around(rects: readonly Rect[]): Rect {
   const x = Math.min(...rects.map((rect) => rect.x));

@@ -285,6 +285,12 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     for (std::size_t i = first + 1; i <= last; ++i)
         gaps.push_back(gap_before(words, i).width());
     const double usual = nth_of(gaps, (gaps.size() - 1) / 2);
+    // What begins a clause, such as "4.1" or "Example 1", stands in front of a tab, which isn't
+    // stretched.
+    const auto is_tab = [&](std::size_t i) {
+        return i <= first + 2 && gaps.size() > 4 &&
+               gap_before(words, i).width() > most_uneven * usual;
+    };
     // Some programs stretch the blanks behind signs up to three times as far as the others.
     const auto is_behind_sign = [&](std::size_t i) {
         const double own = gap_before(words, i).width();
@@ -298,12 +304,14 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     for (std::size_t i = first; i <= last; ++i) {
         unstretched += words[i].edges.width() + words[i].blank;
         if (i == first) continue;
-        is_even &= are_alike(gap_before(words, i).width(), usual, size) || is_behind_sign(i);
+        if (is_tab(i)) unstretched += gap_before(words, i).width() - words[i].blank;
+        is_even &=
+            are_alike(gap_before(words, i).width(), usual, size) || is_behind_sign(i) || is_tab(i);
         const bool is_in_text = words[i].pieces[0].text == words[i - 1].pieces.back().text;
         is_sentence &= (words[i].blanks_before == 1 || is_in_text) &&
                        !(words[i].is_figure && words[i - 1].is_figure);
     }
-    if (width > most_uneven * usual && !is_behind_sign(word)) return false;
+    if (width > most_uneven * usual && !is_behind_sign(word) && !is_tab(word)) return false;
     // Nothing stands there in the lines of its column.
     const Edges beyond{edges.right + edge_slack * size, edges.right + 1.2 * edge_slack * size};
     bool is_full = false, has_edges = false;
@@ -329,6 +337,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             filled += goes_through ? -1 : 1;
         }
     }
+    if (is_tab(word) && !is_behind_sign(word)) return is_even && is_full && has_edges && filled > 0;
     // People type several blanks between columns.
     const double blanks = usual / words[word].blank;
     const bool are_typed = std::abs(blanks - std::round(blanks)) < 0.01;

@@ -64,6 +64,20 @@ bool begins_with_bullet(const TextRun& run, bool is_typewritten) {
             (text == U"o" && !is_typewritten && is_typewriter_font_name(run.font_name)));
 }
 
+// "Boat 2: ..."
+std::optional<int> labelled_number(std::u32string_view text) {
+    const std::size_t label = text.find(U':');
+    const std::size_t blank = text.substr(0, label).rfind(U' ');
+    if (label == text.npos || blank == text.npos || blank + 4 < label) return std::nullopt;
+    int number = 0;
+    for (const char32_t c : text.substr(blank + 1, label - blank - 1)) {
+        if (!u_isdigit(c)) return std::nullopt;
+        number = 10 * number + u_charDigitValue(c);
+    }
+    const bool is_word = std::ranges::all_of(text.substr(0, blank), u_isalpha);
+    return is_word ? std::optional(number) : std::nullopt;
+}
+
 std::optional<int> leading_number(std::u32string_view text) {
     constexpr std::size_t most_digits = 3;
     const std::size_t end = text.find_first_not_of(U"0123456789");
@@ -268,6 +282,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     const auto first = std::ranges::find_if_not(text, is_white_space);
     shape.begins_bullet = begins_with_bullet(texts.front().run, shape.is_typewritten);
     shape.number = leading_number({first, text.end()});
+    shape.entry = labelled_number({first, text.end()});
     const std::size_t item_text = find_item_text({first, text.end()});
     shape.begins_item = !shape.begins_bullet && item_text > 0;
     const auto left_of = [&](const PlacedText& one) {

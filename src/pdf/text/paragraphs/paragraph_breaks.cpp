@@ -172,9 +172,12 @@ class Reading {
         if (above.has_leader || (here.has_leader && !(flows && above.is_unfinished(here))))
             return true;
         if (is_apart(line, distances)) return true;
-        if (above.ends_sentence && here.number && lines_[first].number &&
-            *here.number == *lines_[first].number + 1)
-            return true;
+        const auto counts_on = [&](std::optional<int> LineShape::*number) {
+            const std::optional<int>& before = lines_[first].*number;
+            return before && here.*number == *before + 1;
+        };
+        if (counts_on(&LineShape::entry)) return true;
+        if (above.ends_sentence && counts_on(&LineShape::number)) return true;
         // The indents of a program's lines mean something else.
         if (above.is_typewritten && here.is_typewritten && !*is_running_text_) return false;
         const double indent = (here.left - above.left) / here.size;

@@ -10,6 +10,10 @@ export default [
     'Datoteka je oštećena ili nije ispravan PDF.',
   ],
   [
+    'This PDF opens only with the certificate of a person it was made for.',
+    'Ovaj PDF može da se otvori samo pomoću sertifikata osobe za koju je napravljen.',
+  ],
+  [
     'This document is digitally signed. Editing it would invalidate the existing signature, so changes are blocked. Save an unsigned copy first to edit it.',
     'Dokument je potpisan, a izmena bi pokvarila potpise. Da biste ga menjali, prvo sačuvajte nepotpisanu kopiju.',
     'This document is signed, and a change would break its signatures. To change it, save an unsigned copy first.',

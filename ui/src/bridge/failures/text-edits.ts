@@ -78,4 +78,8 @@ export default [
     'These words stand in a picture, such as a scanned page, which would go on showing them, so they were not replaced.',
     'Ove reči su deo slike, na primer skenirane strane, koja bi ih i dalje prikazivala, pa nisu zamenjene.',
   ],
+  [
+    'These words were filled in or typed onto the page, so they were not replaced. Change them where they stand.',
+    'Ove reči su popunjene u obrascu ili otkucane na strani, pa nisu zamenjene. Izmenite ih tamo gde stoje.',
+  ],
 ] satisfies FailureTexts;

@@ -16,7 +16,10 @@ export interface CommentMark extends Thing<string> {
   thread: CommentThread;
   /** Each line of text that it marks, or its whole area. */
   lines: readonly Rect[];
-  /** What is drawn with a pen or as a line answers along its strokes: x y x y ... of the page. */
+  /**
+   * What is drawn with a pen, as a line or an ellipse answers along its strokes, and a turned picture within
+   * its corners: x y x y ... of the page.
+   */
   strokes: readonly (readonly number[])[];
   /** It has been moved: until the page is drawn with this look, its picture shows the old place. */
   movedLook?: number;

@@ -1,12 +1,11 @@
 import { type ReadonlySignal, computed, effect, signal } from '@preact/signals';
 import type { OpenDocument } from '../../documents/open-document';
-import { holdsPoint } from '../../text/page-text';
 import { textOf } from '../../text/page-texts';
 import { unitOf } from '../../text/text-dragging';
 import { failureText, isFailure } from '../../bridge/failure-text';
 import { type PageLayer, type PageView, addPageLayer, putAt } from '../../viewer/layers';
 import { type PagePoint, startPageTool } from '../../viewer/page-tool';
-import { type Rect, around } from '../../viewer/places';
+import { type Rect, around, holdsPoint } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { FileFailure, attempt, notifyFailure, withdrawFailure } from '../../widgets/notices';
 import { tasks } from '../../widgets/tasks';
@@ -228,21 +227,32 @@ async function goOnFrom({ view, paragraph }: NonNullable<typeof lastTyped>, step
   if (next) frames.get(next)?.focus();
 }
 
-/** Within its frame, or else in the empty part of its cell, or a little beside it. */
+/**
+ * Within its frame, or else in the empty part of its cell, or a little beside it. Slanted words lie over
+ * the lines that people read, and get what is left.
+ */
 function paragraphAt(paragraphs: readonly TypingPlace[], { page, x, y }: PagePoint) {
   const isWithin = (reach: number) => {
     const [across, down] = [reach / page.width, reach / page.height];
-    return ({ block: { bbox } }: TypingPlace) =>
-      x >= bbox.x - across &&
-      x <= bbox.x + bbox.width + across &&
-      y >= bbox.y - down &&
-      y <= bbox.y + bbox.height + down;
+    return ({ block: { bbox }, band }: TypingPlace) => {
+      if (band) return band.isWithin(down, x, y);
+      const { width, height } = bbox;
+      const around = { x: bbox.x - across, y: bbox.y - down, width: width + 2 * across, height: height + 2 * down };
+      return holdsPoint(around, x, y);
+    };
   };
   const distance = ({ block: { bbox } }: TypingPlace) => Math.max(bbox.y - y, y - bbox.y - bbox.height);
   const inCell = paragraphs
-    .filter(({ block: { cell } }) => cell && holdsPoint(cell, x, y))
+    .filter(({ block: { cell }, band }) => cell && !band && holdsPoint(cell, x, y))
     .sort((one, other) => distance(one) - distance(other));
-  return paragraphs.findLast(isWithin(0)) ?? inCell[0] ?? paragraphs.findLast(isWithin(3));
+  const slanted = paragraphs.filter(({ band }) => band);
+  const others = paragraphs.filter(({ band }) => !band);
+  return (
+    others.findLast(isWithin(0)) ??
+    inCell[0] ??
+    slanted.findLast(isWithin(0)) ??
+    paragraphs.findLast(isWithin(3))
+  );
 }
 
 /** The cell that it has for itself. */
@@ -263,12 +273,15 @@ async function correct(view: PageView, at?: PressedPlace) {
 
 function frameOf(view: PageView, paragraph: TypingPlace, cell: Rect | undefined, words: string) {
   const frame = document.createElement('div');
-  frame.className = cell ? 'paragraph-frame cell' : 'paragraph-frame';
+  frame.className = 'paragraph-frame';
+  frame.classList.toggle('cell', cell !== undefined);
+  frame.classList.toggle('slanted', paragraph.band !== undefined);
   frame.dataset.testid = 'paragraph';
   frame.role = 'button';
   frame.ariaLabel = words;
   if (!paragraph.block.overImage) frame.tabIndex = 0;
-  putAt(frame, cell ?? paragraph.block.bbox);
+  if (paragraph.band) paragraph.band.cover(frame);
+  else putAt(frame, cell ?? paragraph.block.bbox);
   frames.set(paragraph, frame);
   frame.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter') return;

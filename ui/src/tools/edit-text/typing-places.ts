@@ -14,7 +14,8 @@ export function typingPlaces({ document, index }: PageView, text: PageText): Pro
   let places = known.get(text);
   if (!places) {
     const cells = emptyCells(document.id, index.peek()).catch(() => []);
-    known.set(text, (places = cells.then((found) => withCells(text.paragraphs, found))));
+    const paragraphs = text.paragraphs.filter(({ block }) => block.editable);
+    known.set(text, (places = cells.then((found) => withCells(paragraphs, found))));
   }
   return places;
 }

@@ -8,7 +8,7 @@ import {
   updateHeaderFooter,
 } from '../../bridge/stamps';
 import { type OpenDocument, changedAt } from '../../documents/open-document';
-import { PagesField, pagesTyped, typedPages, typedSelection } from '../../pages/pages-field';
+import { PagesField, pagesTyped, putOnPages, typedPages, typedSelection } from '../../pages/pages-field';
 import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { StampInWork } from '../../stamps/stamp-in-work';
@@ -113,7 +113,7 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
             disabled={!texts || !indices || missing.length > 0 || stamp.isWorking.value}
             onClick={() => void attempt(applyHeaderFooter, apply)}
           >
-            {entry ? text().save : text().apply}
+            {entry ? text().save : putOnPages(indices, pageCount)}
           </Button>
         </div>
       </div>

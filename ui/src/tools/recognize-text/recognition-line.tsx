@@ -8,6 +8,7 @@ import { Button } from '../../widgets/button';
 import { StripLine } from '../../widgets/strip-line';
 import { openToolPanel } from '../../workspace/places';
 import { showTool } from '../../workspace/use-tool';
+import { DoubtfulWordsButton } from './doubtful-words-button';
 import { answerOffer, isOffered, lookForScan } from './offer';
 import { hasNewText, recognitionIn } from './recognition';
 import { text } from './texts';
@@ -20,30 +21,15 @@ export function RecognitionLine({ document }: { document: OpenDocument }) {
   const outcome = recognition.presentOutcome;
   if (!outcome) return <OfferLine document={document} />;
   const words = recognition.words.value;
-  const left = words?.left.value.length ?? 0;
   const isWhole = !outcome.pages.some(({ status }) => status === 'failed');
   return (
     <StripLine
       kind={isWhole ? 'good' : 'warning'}
       testId="recognized"
-      buttons={
-        left > 0 &&
-        !recognition.isChecking.value && (
-          <Button
-            kind="outlined"
-            testId="check-words"
-            onClick={() => {
-              recognition.isChecking.value = true;
-              showTool('recognize-text');
-            }}
-          >
-            {text().check(left)}
-          </Button>
-        )
-      }
+      buttons={<DoubtfulWordsButton document={document} />}
       onClose={() => (recognition.outcome.value = undefined)}
     >
-      {describeOutcome(outcome.pages)} {words && left === 0 && text().allChecked}
+      {describeOutcome(outcome.pages)} {words?.left.value.length === 0 && text().allChecked}
     </StripLine>
   );
 }

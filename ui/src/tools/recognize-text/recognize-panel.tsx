@@ -8,6 +8,7 @@ import { RadioField, TextField } from '../../widgets/field';
 import { attempt, notifyFailure } from '../../widgets/notices';
 import { focusPages } from '../../workspace/keep-focus';
 import { closeToolPanel } from '../../workspace/places';
+import { DoubtfulWordsButton } from './doubtful-words-button';
 import { answerOffer } from './offer';
 import { classOf } from './page-classes';
 import { recognitionIn } from './recognition';
@@ -67,6 +68,7 @@ function Settings({ document, languages }: {
 
   return (
     <>
+      <DoubtfulWordsButton document={document} />
       <RadioField
         label={text().pages}
         value={scope.value}

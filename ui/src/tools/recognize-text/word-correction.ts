@@ -78,18 +78,15 @@ function newField(view: PageView, word: RecognizedWord) {
 
 const watched = new WeakSet<Viewer>();
 
-/** A double click on a word of a scan, or the menu there. */
+/** The menu on a word of a scan is about that. */
 function watch({ viewer, document }: PageView) {
   if (watched.has(viewer)) return;
   watched.add(viewer);
-  const find = (event: MouseEvent, then: (word: RecognizedWord | undefined) => void) => {
+  viewer.scroller.addEventListener('contextmenu', (event) => {
     const isOnText = event.target instanceof HTMLParagraphElement && activeTool.peek() === pointer;
     const point = isOnText && viewer.pointAt(event.clientX, event.clientY);
-    if (point) wordAtPoint(document, point).then(then, notifyFailure);
-  };
-  const { scroller } = viewer;
-  scroller.addEventListener('dblclick', (event) => find(event, (word) => word && correctWord(word)));
-  scroller.addEventListener('contextmenu', (event) => find(event, (word) => (wordAtHand.value = word)));
+    if (point) wordAtPoint(document, point).then((word) => (wordAtHand.value = word), notifyFailure);
+  });
 }
 
 export const correctionLayer: PageLayer = {

@@ -17,7 +17,6 @@ export const text = texts(
     angle: 'Angle, °',
     colour: 'Colour',
     repeat: 'Repeat it all over the page',
-    apply: 'Put on the pages',
     cancel: 'Cancel',
     applied: (count: number) => 
       `It is on ${englishCount(count, 'page')} now. What you change here changes it there.`,
@@ -40,7 +39,6 @@ export const text = texts(
     angle: 'Ugao, °',
     colour: 'Boja',
     repeat: 'Ponovi po celoj strani',
-    apply: 'Stavi na strane',
     cancel: 'Odustani',
     applied: (count: number) =>
       `Sada je na ${serbianCount(count, 'strani', 'strane', 'strana')}. Što ovde promenite, menja se i tamo.`,

@@ -2,7 +2,7 @@ import { type ReadonlySignal, computed, useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { type Watermark, applyWatermark } from '../../bridge/stamps';
 import { type OpenDocument, changedAt } from '../../documents/open-document';
-import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
+import { PagesField, pagesTyped, putOnPages, typedSelection } from '../../pages/pages-field';
 import { choosePicture } from '../../files/picture-file';
 import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
@@ -111,7 +111,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
             disabled={!hasContent() || missing.length > 0 || !indices || isApplied || stamp.isWorking.value}
             onClick={() => void attempt(applyWatermark, () => stamp.put())}
           >
-            {text().apply}
+            {putOnPages(indices, pageCount)}
           </Button>
         </div>
         <p class="quiet" role="status">

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "page_inspection.h"
+#include "pdfobj/appearances/shown.h"
+#include "pdfobj/document.h"
+
+namespace orvan::pdf {
+
+// What an annotation shows on its page: typed words, a stamp, a header, a field that is filled in.
+// Nobody who reads the page can tell that from the page's own text.
+struct AnnotationText {
+    std::size_t page = 0;
+    PageTextLayout drawn;  // in its place on the page
+    // By the file, where that is easier to read than what is drawn, or all there is.
+    std::string told;
+    // Of what can only go as a whole, such as a field: where it stands.
+    std::optional<NormRect> whole;
+};
+
+// Typed words, stamps and watermarks show what the page could show itself: they can become a part
+// of it. Notes, links and fields do something, and go or stay as a whole.
+bool can_join_page(QPDFObjectHandle annotation);
+
+// A new page like the annotation's own that draws nothing but what the annotation shows: that is a
+// program like any page's content, and is read and cut like one.
+QPDFObjectHandle stage_of(const pdfobj::Document& document, QPDFObjectHandle page,
+                          const pdfobj::ShownAppearance& shown);
+
+// A quick look: whether there may be any.
+bool has_annotation_texts(const Page& page);
+
+// Of the pages from `first` up to `end`, in the order in which they are painted. The document is of
+// no use afterwards. For copies of the process. Throws AppError and PdfError.
+std::vector<AnnotationText> read_annotation_texts(const pdfobj::Document& document,
+                                                  std::size_t first, std::size_t end,
+                                                  CharBoxes boxes);
+
+// Far above those of a page's own texts.
+inline constexpr std::uint64_t first_annotation_id = std::uint64_t{1} << 52;
+inline bool is_of_annotation(const TextBlock& block) {
+    return block.id >= first_annotation_id;
+}
+
+// What people read in those of one page, in reading order.
+PageTextLayout annotation_blocks(std::vector<AnnotationText> annotations);
+
+// How many of a page's texts, or letters, come before what stands at `place`: up to the one beside
+// it on its line, or else the one above.
+struct ReadBefore {
+    std::size_t end = 0;
+    bool is_beside = false;
+};
+ReadBefore read_before(std::span<const NormRect> texts, const NormRect& place);
+
+// The page's text with that of its annotations, each behind what people read before it.
+PageTextLayout with_annotation_texts(PageTextLayout page, std::vector<AnnotationText> annotations);
+
+}  // namespace orvan::pdf

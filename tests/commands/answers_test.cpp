@@ -1,0 +1,136 @@
+#include <gtest/gtest.h>
+
+#include "pdfobj/text_string.h"
+#include "support/open_file.h"
+#include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+constexpr int field_height = 20;
+
+// A text field with this value, and the object that draws it: 0 where nobody has drawn it.
+struct Answer {
+    const char* value;
+    std::string look;
+    std::string entries = "/AP<</N LOOK>>";
+};
+
+// What people have filled in and typed is part of what they read: seen, printed, found, exported.
+class Answers : public OpenFile {
+  protected:
+    // One below the other, each behind its question.
+    void open_form(const std::vector<Answer>& answers, const std::string& form_entries = "") {
+        const std::string fonts =
+            "<</Font<</Helv<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
+            "/Encoding/WinAnsiEncoding>>>>>>";
+        std::vector<std::string> widgets, looks;
+        std::string list, questions = "BT /Helv 10 Tf 20 385 Td ";
+        for (const Answer& answer : answers) {
+            const std::size_t number = widgets.size();
+            const std::string look = std::to_string(5 + answers.size() + number) + " 0 R";
+            std::string entries = answer.look.empty() ? "" : answer.entries;
+            if (const auto at = entries.find("LOOK"); at != entries.npos)
+                entries.replace(at, 4, look);
+            const std::size_t top = 380 - 40 * number;
+            const std::string value =
+                QPDFObjectHandle::newString(pdfobj::encode_text(answer.value)).unparse();
+            widgets.push_back("<</Subtype/Widget/F 4/FT/Tx/T(f" + std::to_string(number) +
+                              ")/Rect[100 " + std::to_string(top - field_height) + " 300 " +
+                              std::to_string(top) + "]/V" + value + entries + ">>");
+            looks.push_back(
+                stream_object(answer.look, "/Subtype/Form/BBox[0 0 200 20]/Resources" + fonts));
+            list += std::to_string(5 + number) + " 0 R ";
+            questions += "0 -" + std::to_string(number == 0 ? 20 : 40) + " Td (Question" +
+                         std::to_string(number) + ") Tj ";
+        }
+        std::vector<std::string> objects = {
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[" + list + "]/DA(/Helv 10 Tf 0 g)/DR" +
+                fonts + form_entries + ">>>>",
+            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[" + list + "]/Contents 4 0 R/Resources" + fonts +
+                ">>",
+            stream_object(questions + "ET")};
+        objects.insert(objects.end(), widgets.begin(), widgets.end());
+        objects.insert(objects.end(), looks.begin(), looks.end());
+        OpenFile::open(build_pdf(objects));
+    }
+
+    std::string exported() {
+        const std::string path = folder / "text.txt";
+        EXPECT_EQ(text("export_document_text", {{"outputPath", path}}), "null");
+        std::string words(as_text(read_file(path)));
+        std::erase(words, '\r');
+        return words;
+    }
+
+    // The fields, counted from the top, in which the words are found.
+    std::string found(const std::string& words, json more = json::object()) {
+        std::string fields;
+        more.update({{"query", words}, {"matchCase", true}, {"wholeWord", false}});
+        for (const json& match : answer("find_text", more)) {
+            const double middle = match["rect"]["y"].get<double>() * 400 +
+                                  match["rect"]["height"].get<double>() * 200;
+            fields += std::to_string(static_cast<int>((middle - field_height) / 40)) + " ";
+        }
+        return fields;
+    }
+};
+
+TEST_F(Answers, OfAllProgramsAreSeenPrintedAndFound) {
+    const std::vector<Answer> answers = {
+        {"nobody\u010D", ""},
+        {"saved\u0111", "/Tx BMC BT /Helv 10 Tf 2 6 Td (sa) Tj q /Helv 10 Tf (ved) Tj Q ET EMC"},
+        {"dotted\u0107", "/Tx BMC BT /Helv 10 Tf 2 6 Td (dotted\267) Tj ET EMC"},
+        {"blank", "/Tx BMC EMC"},
+        {"chosen", "/Tx BMC BT /Helv 10 Tf 2 6 Td (chosen) Tj ET EMC", "/AP<</N<</N LOOK>>>>"},
+        {"kept", "/Tx BMC BT /Helv 10 Tf 2 6 Td (k) Tj (ept) Tj ET EMC"},
+    };
+    for (const std::string entries : {"", "/NeedAppearances true"}) {
+        SCOPED_TRACE(entries);
+        open_form(answers, entries);
+        std::string shown, said;
+        for (std::size_t i = 0; i < answers.size(); ++i) {
+            shown += "Question" + std::to_string(i) + answers[i].value;
+            said += "Question" + std::to_string(i) + " " + answers[i].value + "\n";
+            EXPECT_EQ(found(answers[i].value), std::to_string(i) + " ");
+        }
+        EXPECT_EQ(exported(), said);
+        const json print = answer("prepare_print_document");
+        EXPECT_EQ(pages_of(print["path"].get<std::string>()), shown + "|");
+
+        // Nobody has changed anything.
+        EXPECT_EQ(text("is_document_dirty"), "false");
+        save();
+        EXPECT_EQ(read_file(out), read_file(pdf));
+
+        EXPECT_EQ(text("save_document", {{"outputPath", out}, {"meta", {{"title", "Form"}}}}),
+                  "null");
+        EXPECT_EQ(pages_of(out), shown + "|");
+        const json objects = json::parse(output_of("qpdf", {"--json=2", "--json-key=qpdf", out}));
+        const json& saved = objects["qpdf"][1];
+        EXPECT_EQ(saved["obj:10 0 R"]["value"]["/AP"]["/N"], "16 0 R") << "it was good";
+        EXPECT_FALSE(saved["obj:1 0 R"]["value"]["/AcroForm"].contains("/NeedAppearances"));
+    }
+}
+
+TEST_F(Answers, AreFoundBeforeTheyArePartOfTheDocument) {
+    open_form({});
+    const json typed = {
+        {"kind", "text"},
+        {"page", 0},
+        {"rect", {{"x", .25}, {"y", .1}, {"width", .4}, {"height", .05}, {"page", 0}}},
+        {"color", {{"r", 0}, {"g", 0}, {"b", 0}}},
+        {"opacity", 1},
+        {"strokeWidth", 1},
+        {"fontSize", 12},
+        {"text", "Đurđica"}};
+    EXPECT_EQ(found("Đurđica"), "");
+    EXPECT_EQ(found("Đurđica", {{"drawings", {typed}}}), "0 ");
+}
+
+}  // namespace
+}  // namespace orvan::commands
