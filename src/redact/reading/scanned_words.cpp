@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
+#include <functional>
 
 #include "base/unicode.h"
 #include "page_picture.h"
@@ -21,6 +21,7 @@ struct Box {
 struct Word {
     std::vector<NormRect*> letters{};
     Box box{};                // as recognised
+    Box place{};              // the same, or where the ink of its line has it
     bool is_upright = false;  // written up or down the page
 
     int height() const {
@@ -85,22 +86,29 @@ class Letters {
     int least_ = 256;  // between paper and ink
 };
 
-// Where a word begins or ends in the picture that was read as if it did so at `edge`: beside the
-// nearest gap between words, on whichever side. `step` leads out of the word.
-template <typename HasLetter>
-std::optional<int> edge_of_word(int edge, int step, int height, const HasLetter& has_letter) {
-    const int widest_in_word = height / 6;
-    const auto is_edge = [&](int at) {
-        const int last = step < 0 ? at : at - 1, next = last + step;
-        if (!has_letter(last)) return false;
-        for (int i = 0; i <= widest_in_word; ++i)
-            if (has_letter(next + i * step)) return false;
-        return true;
-    };
-    for (int away = 0; away <= height; ++away)
-        for (const int at : {edge + away * step, edge - away * step})
-            if (is_edge(at)) return at;
-    return std::nullopt;
+struct Range {
+    int begin, end;
+    int length() const { return end - begin; }
+};
+
+// Takes the rows of a line's ink for so many words: they lie where the widest gaps part them. None
+// when other gaps are about as wide.
+std::vector<Range> parted(const std::vector<Range>& ink, std::size_t words) {
+    std::vector<int> gaps;
+    for (std::size_t i = 1; i < ink.size(); ++i)
+        gaps.push_back(ink[i].begin - ink[i - 1].end);
+    if (words < 2 || gaps.size() + 1 < words) return {};
+    std::vector<int> sorted = gaps;
+    std::ranges::sort(sorted, std::greater());
+    const int narrowest = sorted[words - 2];
+    constexpr double clearly = 1.3;
+    if (words <= gaps.size() && narrowest < clearly * sorted[words - 1]) return {};
+    std::vector<Range> places{ink.front()};
+    for (std::size_t i = 1; i < ink.size(); ++i) {
+        if (gaps[i - 1] >= narrowest) places.push_back(ink[i]);
+        places.back().end = ink[i].end;
+    }
+    return places;
 }
 
 // How far letters reach from `begin` on, one behind the other.
@@ -118,6 +126,15 @@ class ScannedWords {
         : picture_(page, {.dots_per_inch = 150, .longest_side = 3000}) {
         for (pdf::TextBlock& block : texts)
             if (block.over_image) add_words(block);
+        for (Word& word : words_)
+            word.place = word.box;
+        std::vector<Word*> line;
+        for (Word& word : words_) {
+            if (!line.empty() && !is_on_line(*line.back(), word)) place_line(line);
+            if (!line.empty() && !is_on_line(*line.back(), word)) line.clear();
+            line.push_back(&word);
+        }
+        place_line(line);
     }
 
     void place_by_ink() {
@@ -173,6 +190,45 @@ class ScannedWords {
         word.letters.push_back(&letter);
     }
 
+    static bool is_on_line(const Word& word, const Word& next) {
+        return !word.is_upright && !next.is_upright && next.box.left > word.box.left &&
+               std::abs(next.box.top + next.box.bottom - word.box.top - word.box.bottom) <
+                   word.height();
+    }
+
+    // Some programs lay the words of a line beside those of the picture.
+    void place_line(const std::vector<Word*>& line) const {
+        if (line.size() < 2) return;
+        Word all = *line.front();
+        for (const Word* word : line)
+            all.box.right = std::max(all.box.right, word->box.right);
+        const Letters letters(picture_, all);
+        const int height = all.height(), inset = height / 10;  // without the lines above and below
+        std::vector<Range> ink;
+        for (int x = all.box.left - height; x < all.box.right + height; ++x) {
+            bool has_ink = false;
+            for (int y = all.box.top + inset; y < all.box.bottom - inset && !has_ink; ++y)
+                has_ink = letters.has(x, y);
+            if (!has_ink) continue;
+            if (ink.empty() || ink.back().end < x) ink.push_back({x, x});
+            ink.back().end = x + 1;
+        }
+        const std::vector<Range> places = parted(ink, line.size());
+        if (places.size() != line.size()) return;
+        for (std::size_t i = 0; i < line.size(); ++i) {
+            const Range read{line[i]->box.left, line[i]->box.right};
+            const int farthest = 3 * height;
+            const bool is_it =
+                places[i].begin < read.end + farthest && places[i].end > read.begin - farthest &&
+                places[i].length() < 2 * read.length() && read.length() < 2 * places[i].length();
+            if (!is_it) return;
+        }
+        for (std::size_t i = 0; i < line.size(); ++i) {
+            line[i]->place.left = places[i].begin;
+            line[i]->place.right = places[i].end;
+        }
+    }
+
     // Recognition may end a word in the middle of a letter, or leave out the last ones.
     Box place_of(const Word& word) const {
         const int height = word.height();
@@ -180,11 +236,11 @@ class ScannedWords {
         const auto is_letter = [&](int x, int y) { return letters.has(x, y); };
         const auto is_lost_letter = [&](int x, int y) {
             return letters.has(x, y) && std::ranges::none_of(words_, [&](const Word& other) {
-                       const auto [left, top, right, bottom] = other.box;
+                       const auto [left, top, right, bottom] = other.place;
                        return &other != &word && x >= left && x < right && y >= top && y < bottom;
                    });
         };
-        Box place = word.box;
+        Box place = word.place;
         for (const bool is_across : {false, true}) {
             const bool is_level = is_across == word.is_upright;
             const auto in_row = [&](const auto& is_sought) {
@@ -199,12 +255,6 @@ class ScannedWords {
                 int& side = is_level ? (step < 0 ? place.left : place.right)
                                      : (step < 0 ? place.top : place.bottom);
                 const auto next = [&] { return step < 0 ? side - 1 : side; };
-                const auto edge =
-                    is_across ? std::nullopt : edge_of_word(side, step, height, in_row(is_letter));
-                if (edge) {
-                    side = *edge + step;  // blurred
-                    continue;
-                }
                 const int farthest = is_across ? height / 4 : height;
                 side += step * reach(next(), step, farthest, 0, in_row(is_letter));
                 if (!is_across)
