@@ -197,6 +197,7 @@ class Redaction {
             check_image_removals(content.removed_images(), page.marks,
                                  is_scan(document_.pdfium(), page.index));
         }
+        page.has_redrawn = content.has_redrawn();
         page.emptied = content.removed_images();
         page.emptied.insert(page.emptied.end(), content.blanked_samples().begin(),
                             content.blanked_samples().end());

@@ -49,6 +49,8 @@ class ContentCut {
     const Boxes& removed_images() const { return removed_images_; }
     // Marks on images, with all of the samples that they touch.
     const Boxes& blanked_samples() const { return blanked_samples_; }
+    // Whether a picture looks a little different for being stored in another format.
+    bool has_redrawn() const { return has_redrawn_; }
     // Whether something had to be kept that may show more than the crop.
     bool keeps_more() const { return keeps_more_; }
 
@@ -77,6 +79,7 @@ class ContentCut {
     CroppedObjects* const cropped_ = nullptr;
     const LetterJudge goes_;
     bool keeps_more_ = false;
+    bool has_redrawn_ = false;
     bool is_inner_ = false;  // at work in a mask or pattern
     ImageBlanking images_;
     pdfobj::FontTable& fonts_;

@@ -319,6 +319,7 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
         return;
     }
     if (verdict.blanked) {
+        cut_.has_redrawn_ |= verdict.is_redrawn;
         const Rect sample = place_of_sample(*verdict.blanked, state_.matrix);
         for (const Rect& mark : cut_.marks_) {
             const Rect hidden = mark.intersected(bounds);

@@ -110,12 +110,14 @@ QPDFObjectHandle store(const pdfobj::Document& document, pdfobj::PackedStream im
 }
 
 // Photos are rarely stored in such formats for every last bit.
-void store_seen(pdfobj::PackedStream& image, const Image& seen) {
-    image.data = images::encode_jpeg({seen.width, seen.height, seen.channels,
-                                      std::size_t{seen.width} * seen.channels, seen.pixels.data()},
-                                     {.quality = 95});
-    image.entries["/Width"] = QPDFObjectHandle::newInteger(seen.width);
-    image.entries["/Height"] = QPDFObjectHandle::newInteger(seen.height);
+void store_seen(pdfobj::PackedStream& image, const pdfobj::StoredSamples& seen) {
+    const auto [width, height] = seen.size;
+    image.data = images::encode_jpeg(
+        {width, height, seen.channels, std::size_t{width} * seen.channels, seen.rows.data()},
+        {.quality = 95});
+    image.filters = {pdfobj::make_filter("/DCTDecode")};
+    image.entries["/Width"] = QPDFObjectHandle::newInteger(width);
+    image.entries["/Height"] = QPDFObjectHandle::newInteger(height);
     image.entries["/BitsPerComponent"] = QPDFObjectHandle::newInteger(8);
     image.entries["/ColorSpace"] =
         QPDFObjectHandle::newName(seen.channels == 1 ? "/DeviceGray" : "/DeviceRGB");
@@ -153,25 +155,6 @@ bool fill(pdfobj::StoredSamples& samples, const std::vector<PixelRect>& rects, S
     return true;
 }
 
-// Whether each mark that meets the image lies inside of it: then no edge of it is hidden.
-bool surrounds_marks(const Matrix& matrix, const Boxes& marks) {
-    const std::optional<Matrix> to_image = pdfobj::inverse_of(matrix);
-    const Rect bounds = matrix.bounds({0, 0, 1, 1});
-    return to_image && std::ranges::all_of(marks, [&](const Rect& mark) {
-               return !overlaps(bounds, {mark}) ||
-                      lies_within(to_image->bounds(mark), {{0, 0, 1, 1}});
-           });
-}
-
-// Whether it makes all of its image clear, as spacers are.
-bool is_clear(QPDFObjectHandle soft_mask) {
-    const auto mask = soft_mask.isStream() ? pdfobj::read_stream(soft_mask) : std::nullopt;
-    const auto size = mask ? pdfobj::pixel_size(mask->entries) : std::nullopt;
-    const auto samples = size ? pdfobj::stored_samples(*mask, *size) : std::nullopt;
-    return samples && pdfobj::entry(mask->entries, "/Decode").isNull() &&
-           std::ranges::all_of(samples->rows, [](std::uint8_t byte) { return byte == 0; });
-}
-
 }  // namespace
 
 ImageBlanking::Cover ImageBlanking::cover(pdfobj::PackedStream& picture, QPDFObjectHandle original,
@@ -205,16 +188,16 @@ ImageBlanking::Cover ImageBlanking::cover(pdfobj::PackedStream& picture, QPDFObj
     if (!fill(*samples, rects, shade, std::vector<std::uint32_t>(samples->channels), may_stay,
               noise))
         return Cover::Needless;
-    pixels->pixels = std::move(samples->rows);
-    if (is_jpeg) {
-        std::vector<images::ChangedArea> areas;
-        for (const PixelRect& rect : rects)
-            areas.push_back({rect.left, rect.top, rect.right, rect.bottom});
-        picture.data = images::change_jpeg(pdfobj::unpack(picture, pdfobj::Predictor::Keep)->data,
-                                           *pixels, areas);
-    } else {
-        store_seen(picture, *pixels);
+    if (!is_jpeg) {
+        store_seen(picture, *samples);
+        return Cover::Redrawn;
     }
+    pixels->pixels = std::move(samples->rows);
+    std::vector<images::ChangedArea> areas;
+    for (const PixelRect& rect : rects)
+        areas.push_back({rect.left, rect.top, rect.right, rect.bottom});
+    picture.data =
+        images::change_jpeg(pdfobj::unpack(picture, pdfobj::Predictor::Keep)->data, *pixels, areas);
     picture.filters = {pdfobj::make_filter("/DCTDecode")};
     return Cover::Done;
 }
@@ -226,14 +209,13 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
     if (!size) return {};
     const auto [rects, are_all] = marked_pixels(marks_, marked.matrix, *size);
     const bool may_stay =
-        filling_ == Filling::Black && (surrounds_marks(marked.matrix, marks_) ||
-                                       is_clear(pdfobj::entry(image->entries, "/SMask")));
+        filling_ == Filling::Black && !lies_within(marked.matrix.bounds({0, 0, 1, 1}), marks_);
     if (rects.empty() || (are_all && !may_stay)) return {};
     const std::uint64_t pixels = std::uint64_t{size->width} * size->height;
     // Large plans are unpacked, changed, and packed in two ways.
     ForkedServer::allow_memory(6 * (has_one_bit(*image) ? pixels / 8 : pixels * 4));
     Cover done = cover(*image, marked.image, marked.matrix, may_stay, false);
-    bool is_plain = done == Cover::Needless;
+    bool is_plain = done == Cover::Needless, is_redrawn = done == Cover::Redrawn;
     // What shines through can have the shape of what was there.
     for (const char* key : {"/SMask", "/Mask"}) {
         QPDFObjectHandle stream = pdfobj::entry(image->entries, key);
@@ -243,11 +225,12 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
         const bool is_soft = std::string_view(key) == "/SMask";
         done = cover(*mask, stream, marked.matrix, may_stay, is_soft);
         is_plain &= done == Cover::Needless;
+        is_redrawn |= done == Cover::Redrawn;
         image->entries[key] = store(document_, std::move(*mask));
     }
     if (is_plain) return {std::nullopt, true};
     if (done == Cover::Impossible || are_all) return {};
-    return {store(document_, std::move(*image))};
+    return {store(document_, std::move(*image)), false, is_redrawn};
 }
 
 }  // namespace orvan::redact

@@ -19,6 +19,7 @@ struct ImageVerdict {
     std::optional<QPDFObjectHandle> blanked;
     // Nothing is hidden under the marks: it can stay as it is.
     bool is_plain = false;
+    bool is_redrawn = false;  // stored in another format, which viewers smooth in another way
 };
 
 // What images show under marks from then on: black, or the same as right beside them, where the
@@ -36,7 +37,7 @@ class ImageBlanking {
     ImageVerdict treat(const MarkedImage& marked) const;
 
   private:
-    enum class Cover : std::uint8_t { Impossible, Needless, Done };
+    enum class Cover : std::uint8_t { Impossible, Needless, Done, Redrawn };
     Cover cover(pdfobj::PackedStream& picture, QPDFObjectHandle original, const Matrix& matrix,
                 bool may_stay, bool is_soft_mask) const;
 

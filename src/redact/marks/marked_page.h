@@ -18,7 +18,8 @@ struct MarkedPage {
     pdfobj::PageFrame frame;  // that the marks were told in
     Boxes marks;
     ScannedLetters scanned;
-    Boxes emptied;  // where more went than the marks cover: all of a picture or sample
+    bool has_redrawn = false;  // see ContentCut
+    Boxes emptied;             // where more went than the marks cover: all of a picture or sample
 };
 
 // In order, with annotations that are objects. The areas are on pages that exist.

@@ -187,9 +187,10 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
     for (const PageLetter& letter : letters)
         if (letter.is_seen && overlaps(letter.ink, page.marks)) changed.push_back(letter.ink);
     if (has_only_texts(old_page) || lies_within(page.frame.box, page.marks)) return;
-    constexpr std::size_t unseen = 4;  // pixels: ends of lines, and how dashes go on
     PagePicture picture(old_page, page.frame);
     PagePicture present(new_page, page.frame);
+    // Pixels: ends of lines, and how dashes go on; and the thin strokes of a redrawn scan.
+    const std::size_t unseen = page.has_redrawn ? picture.size() / 200 : 4;
     picture.hide(changed);
     present.hide(changed);
     if (picture.count_changes(present) <= unseen) return;
