@@ -40,7 +40,9 @@ rm -r "$root/source"
 [ -n "$libraries" ] || { echo "dpkg-shlibdeps does not tell what the program needs" >&2; exit 1; }
 
 # Loaded by name when they are first needed, so that dpkg does not see them.
-late_libraries="libarchive13, libcurl4, libnss3, libxmlsec1-openssl"
+late_libraries=$(grep -rhoP '^LATE\("\K[^"]+' libs src | sort -u |
+    xargs -I{} dpkg -S "/usr/lib/$(dpkg-architecture -qDEB_HOST_MULTIARCH)/{}" | cut -d: -f1 | sort -u |
+    paste -sd,)
 
 cat > "$root/DEBIAN/control" <<CONTROL
 Package: orvanpdf

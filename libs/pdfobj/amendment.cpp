@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "cursor.h"
 #include "incremental_update.h"
 #include "object_comparison.h"
 #include "structure/dictionary_parts.h"
-#include "syntax.h"
 
 namespace orvan::pdfobj {
 
@@ -17,17 +17,26 @@ constexpr int most_amendments = 200;
 // Damaged files refer to objects with huge numbers, and new ones get still higher ones.
 constexpr std::size_t most_new_objects = 100'000;
 
-// The last line of amended bytes, before the number of the amendments. No other program's file has
-// it, and for readers it is a comment.
+// The last line of amended bytes, before the number of the amendments and FreeNumbers::below. No
+// other program's file has it, and for readers it is a comment.
 constexpr std::string_view mark = "%state of work ";
 
-int count_amendments(ByteView bytes) {
+// The two numbers.
+std::optional<std::pair<int, std::uint32_t>> read_mark(ByteView bytes) {
     const std::string_view text = as_text(bytes);
     const std::string_view end = text.substr(text.size() - std::min<std::size_t>(text.size(), 32));
     const std::size_t at = end.find(mark);
-    if (at == std::string_view::npos) return 0;
-    const std::string_view number = end.substr(at + mark.size());
-    return parse_number<int>(number.substr(0, number.find('\n'))).value_or(0);
+    if (at == std::string_view::npos) return std::nullopt;
+    Cursor cursor(end, at + mark.size());
+    const auto count = cursor.take_number();
+    const auto below = cursor.take_number();
+    if (!count || !below) return std::nullopt;
+    return std::pair(static_cast<int>(*count), static_cast<std::uint32_t>(*below));
+}
+
+int count_amendments(ByteView bytes) {
+    const auto numbers = read_mark(bytes);
+    return numbers ? numbers->first : 0;
 }
 
 // A list or a number may belong to anything.
@@ -92,7 +101,9 @@ void Amendment::find_changed() {
 }
 
 bool Amendment::is_sound() const {
-    const std::size_t most_numbers = original_.highest_number() + most_new_objects;
+    const FreeNumbers& free = original_.free_numbers();
+    const std::size_t most_numbers =
+        std::min<std::size_t>(free.above + most_new_objects, free.below - 1);
     return objects_.qpdf().getObjectCount() <= most_numbers && !objects_.has_given_up() &&
            !original_.has_given_up() && objects_.qpdf().numWarnings() == 0 &&
            original_.qpdf().numWarnings() == 0;
@@ -108,12 +119,18 @@ std::optional<Bytes> Amendment::finish() {
         update.push_pending_object(id, from_qpdf(objects_.object(id)));
     if (!is_sound()) return std::nullopt;
     const int count = count_amendments(*update.base_bytes) + 1;
-    update.last_line = std::string(mark) + std::to_string(count) + '\n';
+    update.last_line = std::string(mark) + std::to_string(count) + ' ' +
+                       std::to_string(original_.free_numbers().below) + '\n';
     return write_incremental_update(update);
 }
 
 bool is_amended(ByteView bytes) {
-    return count_amendments(bytes) > 0;
+    return read_mark(bytes).has_value();
+}
+
+std::optional<std::uint32_t> first_taken_number(ByteView amended) {
+    const auto numbers = read_mark(amended);
+    return numbers ? std::optional(numbers->second) : std::nullopt;
 }
 
 }  // namespace orvan::pdfobj

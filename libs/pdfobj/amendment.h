@@ -65,4 +65,7 @@ class Amendment {
 // Whether the bytes hold earlier states of the document, by an Amendment.
 bool is_amended(ByteView bytes);
 
+// FreeNumbers::below of such bytes, none for others.
+std::optional<std::uint32_t> first_taken_number(ByteView amended);
+
 }  // namespace orvan::pdfobj

@@ -10,7 +10,7 @@ bool is_for_certificates(const SharedBytes& bytes) {
     QPDF qpdf;
     qpdf.setSuppressWarnings(true);
     try {
-        qpdf.processInputSource(std::make_shared<FileInput>(*bytes));
+        qpdf.processInputSource(std::make_shared<FileInput>(*bytes, qpdf));
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception&) {

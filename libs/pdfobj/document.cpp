@@ -91,7 +91,7 @@ Document Document::open(SharedBytes bytes, const Options& options) {
     Document document;
     document.bytes_ = std::move(bytes);
     document.length_ = std::min(options.length.value_or(SIZE_MAX), document.bytes_->size());
-    document.highest_number_ = options.highest_old_number;
+    if (options.highest_old_number) document.free_numbers_ = {*options.highest_old_number};
     try {
         document.parse(options);
     } catch (const PdfError& error) {
@@ -103,8 +103,6 @@ Document Document::open(SharedBytes bytes, const Options& options) {
         document.parse(options);
         if (has_lost_its_pages(document)) throw;
     }
-    // New objects are numbered from the highest one that QPDF has met.
-    if (options.highest_old_number) document.object({*options.highest_old_number, 0});
     if (options.is_only_read && !document.encrypted()) {
         document.stored_ = std::make_unique<const StoredObjects>(document.qpdf(), document.bytes());
     }
@@ -113,18 +111,21 @@ Document Document::open(SharedBytes bytes, const Options& options) {
 
 void Document::read(const char* password, bool recover, bool is_key) {
     auto qpdf = new_qpdf();
-    auto input = std::make_shared<FileInput>(bytes());
-    if (highest_number_) {
+    auto input = std::make_shared<FileInput>(bytes(), *qpdf);
+    if (free_numbers_) {
         // For the first new number QPDF parses every object. Asked before it has a file, it is done
         // with that at once, and does not do it again.
         qpdf->getObjectCount();
+        // New objects are numbered from the highest one that it has met. No file has an object with
+        // this generation.
+        qpdf->getObject(static_cast<int>(free_numbers_->above), 65535);
         input->remember_places();
     }
     qpdf->setPasswordIsHexKey(is_key);
     qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes())));
     try {
         qpdf->processInputSource(input, password);
-        input->limit_damage(*qpdf);
+        input->limit_damage();
         qpdf->getRoot();  // throws where there is none
     } catch (const std::bad_alloc&) {
         throw;
@@ -220,8 +221,7 @@ ByteView Document::bytes() const {
 }
 
 QPDFObjectHandle Document::object(ObjectId id) const {
-    if (id.number == 0 || id.number > INT_MAX) return QPDFObjectHandle::newNull();
-    return qpdf_->getObject(static_cast<int>(id.number), id.generation);
+    return object_of(*qpdf_, id);
 }
 
 bool Document::is_locked(QPDFObjectHandle stream) const {
@@ -284,14 +284,24 @@ bool Document::lists(ObjectId id) const {
     return std::binary_search(listed().begin(), listed().end(), id);
 }
 
-std::uint32_t Document::highest_number() const {
-    if (!highest_number_) {
+const FreeNumbers& Document::free_numbers() const {
+    if (!free_numbers_) {
         const std::uint32_t used = listed().empty() ? 0 : listed().back().number;
         const std::uint32_t reserved = std::max(used, reserved_number(trailer()));
         // Whoever amended the document has looked already.
-        highest_number_ = is_amended(bytes()) ? reserved : highest_referred_number(*this, reserved);
+        const std::optional<std::uint32_t> taken = first_taken_number(bytes());
+        free_numbers_ = taken ? FreeNumbers{reserved, *taken} : find_free_numbers(*this, reserved);
     }
-    return *highest_number_;
+    return *free_numbers_;
+}
+
+QPDFObjectHandle object_of(QPDF& qpdf, ObjectId id) {
+    if (id.number == 0 || id.number > INT_MAX) return QPDFObjectHandle::newNull();
+    const QPDFObjGen name(static_cast<int>(id.number), id.generation);
+    QPDFObjectHandle object = qpdf.getObject(name);
+    if (object.isIndirect() || id.number > largest_object_number) return object;
+    qpdf.replaceObject(name, QPDFObjectHandle::newNull());
+    return qpdf.getObject(name);
 }
 
 ObjectId id_of(QPDFObjectHandle object) {
@@ -315,7 +325,7 @@ std::optional<double> number_of(QPDFObjectHandle object) {
 bool is_encrypted(const SharedBytes& bytes) {
     const auto qpdf = new_qpdf();
     try {
-        qpdf->processInputSource(std::make_shared<FileInput>(*bytes));
+        qpdf->processInputSource(std::make_shared<FileInput>(*bytes, *qpdf));
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception&) {

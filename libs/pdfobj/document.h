@@ -41,6 +41,13 @@ struct ObjectId {
     auto operator<=>(const ObjectId&) const = default;
 };
 
+// For new objects. Other numbers are unused as well, but something refers to them: such a dead
+// reference would come to life with the new object.
+struct FreeNumbers {
+    std::uint32_t above = 0;
+    std::uint32_t below = UINT32_MAX;
+};
+
 // What opens an encrypted file: a password, or the key that Protection::key() has kept.
 struct Password {
     Password(std::string characters) : text(std::move(characters)) {}
@@ -131,9 +138,9 @@ class Document {
     // What the file lists as in use, ascending.
     const std::vector<ObjectId>& listed() const;
 
-    // The largest object number that the file uses, reserves by /Size or refers to; an update's
-    // new objects start above it.
-    std::uint32_t highest_number() const;
+    // For an update's new objects: above what the file uses, reserves by /Size or refers to.
+    const FreeNumbers& free_numbers() const;
+    std::uint32_t highest_number() const { return free_numbers().above; }
 
     // The objects that were parsed up to now, and maybe others that stand beside them in the file:
     // no other one can have been changed through its handle. Only when opened with
@@ -162,12 +169,15 @@ class Document {
     bool has_locked_attachments_ = false;
     // Filled when first asked for, as QPDF hands out its table only as a whole copy.
     mutable std::optional<std::vector<ObjectId>> listed_;
-    mutable std::optional<std::uint32_t> highest_number_;  // likewise
+    mutable std::optional<FreeNumbers> free_numbers_;  // likewise
 };
 
 // Handles are passed by value throughout: they are pointers, and QPDF's readers are not const.
 
 ObjectId id_of(QPDFObjectHandle object);  // {0, 0} for a direct object
+
+// One that the file lacks is a null with this number: QPDF 12 would leave the number out.
+QPDFObjectHandle object_of(QPDF& qpdf, ObjectId id);
 
 // An integer or real as the file writes it; none for another object.
 std::optional<double> number_of(QPDFObjectHandle object);

@@ -6,6 +6,7 @@
 
 #include "base/deflate.h"
 #include "base/large_bytes.h"
+#include "number_room.h"
 #include "object_text.h"
 #include "placements.h"
 #include "stream_data.h"
@@ -54,11 +55,13 @@ void remove_usage_rights(const Document& document) {
 
 class FullWriter {
   public:
-    FullWriter(const Document& document, const WriteOptions& options)
+    FullWriter(const Document& document, const WriteOptions& options, bool makes_room = false)
         : document_(document),
           options_(options),
+          makes_room_(makes_room),
           protection_(options.protection),
-          queue_(document),
+          // The keys of locked attachments are made of their numbers.
+          queue_(document, makes_room && !document.has_locked_attachments()),
           text_(document, queue_, options.protection) {}
 
     Bytes write();
@@ -80,6 +83,7 @@ class FullWriter {
 
     const Document& document_;
     const WriteOptions& options_;
+    bool makes_room_;
     const Protection* protection_;
     ObjectQueue queue_;
     ObjectText text_;
@@ -99,8 +103,7 @@ Bytes FullWriter::write() {
     QPDFObjectHandle root = document_.catalog();
     // Some damaged files have the catalog itself in the trailer.
     if (!root.isIndirect()) root = document_.qpdf().makeIndirectObject(root);
-    root_ = id_of(root);
-    queue_.add(root);
+    root_ = queue_.add(root).value();
     QpdfEntries trailer = document_.trailer().getDictAsMap();
     for (const char* key : file_entries)
         trailer.erase(key);
@@ -235,8 +238,9 @@ void FullWriter::write_trailer_entries() {
 }
 
 void FullWriter::write_xref_table() {
-    const std::size_t offset = out_.size();
     placements_.complete();
+    if (makes_room_) leave_room(out_, 0, placements_.size());
+    const std::size_t offset = out_.size();
     placements_.write_table(out_);
     append(out_, "trailer\n<<");
     write_trailer_entries();
@@ -244,6 +248,7 @@ void FullWriter::write_xref_table() {
 }
 
 void FullWriter::write_xref_stream(std::uint32_t number) {
+    if (makes_room_) leave_room(out_, 0, std::uint64_t{number} + 1);
     const std::size_t offset = out_.size();
     begin_object({number, 0});  // lists itself too
     placements_.complete();
@@ -272,6 +277,9 @@ Bytes write_document(const Document& document, const WriteOptions& options) {
     try {
         remove_usage_rights(document);
         Bytes file = FullWriter(document, wanted).write();
+        if (!options.keeps_numbers && lacks_room(file)) {
+            file = FullWriter(document, wanted, true).write();
+        }
         document.require_readable();
         return file;
     } catch (const PdfError&) {

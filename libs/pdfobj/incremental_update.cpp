@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/large_bytes.h"
+#include "number_room.h"
 #include "syntax.h"
 
 namespace orvan::pdfobj {
@@ -141,6 +142,8 @@ void Appendix::finish() {
     sort_entries();
     const std::uint32_t highest = entries_.empty() ? 0 : entries_.back().id.number;
     const std::uint32_t size = std::max(update_.prev_size, highest + 1);
+    const std::uint64_t before = update_.base_bytes->size() - update_.header_offset;
+    leave_room(text_, before, std::uint64_t{size} + 1);
     if (previous_xref_is_stream(update_)) {
         write_xref_stream(size);
     } else {

@@ -11,14 +11,6 @@ namespace {
 
 using Pairs = std::vector<std::pair<QPDFObjectHandle, QPDFObjectHandle>>;
 
-bool have_same_data(const QPDFObjectHandle& first, const QPDFObjectHandle& second) {
-    Bytes data;
-    append_stored_data(data, first);
-    Bytes other_data;
-    append_stored_data(other_data, second);
-    return data == other_data;
-}
-
 bool is_same_value(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& open);
 
 // What holds further values is left in `open`.
@@ -92,6 +84,14 @@ bool are_same(Pairs& open) {
 }
 
 }  // namespace
+
+bool have_same_data(const QPDFObjectHandle& first, const QPDFObjectHandle& second) {
+    Bytes data;
+    append_stored_data(data, first);
+    Bytes other_data;
+    append_stored_data(other_data, second);
+    return data == other_data;
+}
 
 bool is_same_object(QPDFObjectHandle first, QPDFObjectHandle second) {
     Pairs open;

@@ -4,13 +4,18 @@
 
 namespace orvan::pdfobj {
 
-bool ObjectQueue::add(QPDFObjectHandle reference) {
-    const std::uint32_t number = id_of(reference).number;
-    if (number > largest_object_number && reference.isNull()) return false;
-    if (!met_.insert(number).second) return true;
-    items_.push_back(live_object(reference));
-    highest_number_ = std::max(highest_number_, items_.back().id.number);
-    return true;
+std::optional<ObjectId> ObjectQueue::add(QPDFObjectHandle reference) {
+    ObjectId id = id_of(reference);
+    if (id.number > largest_object_number && reference.isNull()) return std::nullopt;
+    const auto [known, is_new] = numbers_.try_emplace(id.number, id.number);
+    if (is_new) {
+        items_.push_back(live_object(reference));
+        if (numbers_anew_) known->second = static_cast<std::uint32_t>(items_.size());
+        items_.back().id.number = known->second;
+        highest_number_ = std::max(highest_number_, known->second);
+    }
+    id.number = known->second;
+    return id;
 }
 
 // A number has one live object, the one with the highest generation: the others were deleted.

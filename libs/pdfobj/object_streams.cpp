@@ -31,9 +31,8 @@ bool is_packed_without_end(const Document& document) {
 
     Bytes data;
     for (const QPDFObjectHandle& stream : streams) {
-        constexpr std::size_t block = 1 << 20;  // decoders give less at a time
         data.clear();
-        append_decoded_data(data, stream, left + block);
+        append_decoded_data(data, stream, left + 1);  // that one tells of more
         if (data.size() > left) return true;
         left -= data.size();
     }

@@ -22,8 +22,9 @@ void ObjectText::write_object(Bytes& out, ObjectId id, QPDFObjectHandle object) 
 
 void ObjectText::write_value(Target target, const QPDFObjectHandle& value) {
     if (!value.isIndirect()) return write_direct(target, value);
-    if (!queue_.add(value)) return append(target.out, "null");
-    write_pdf_reference(target.out, id_of(value));
+    const std::optional<ObjectId> id = queue_.add(value);
+    if (!id) return append(target.out, "null");
+    write_pdf_reference(target.out, *id);
 }
 
 void ObjectText::write_direct(Target target, QPDFObjectHandle value) {
@@ -73,7 +74,7 @@ void ObjectText::write_dictionary(Target target, QPDFObjectHandle dictionary) {
 void ObjectText::write_entries(Target target, const QpdfEntries& entries) {
     for (const auto& [key, const_value] : entries) {
         QPDFObjectHandle value = const_value;
-        if (value.isNull()) continue;  // the same as no entry
+        if (value.isNull() && !queue_.finds(value)) continue;  // the same as no entry
         if (key == "/EF" && value.isDictionary()) {
             for (const auto& [name, file] : value.getDictAsMap()) {
                 attachments_.insert(id_of(file).number);
@@ -93,17 +94,16 @@ void ObjectText::write_string(Target target, const std::string& bytes) {
     }
 }
 
-Protection::StreamKind ObjectText::kind_of(ObjectId id, QPDFObjectHandle dictionary) const {
-    if (dictionary.isDictionaryOfType("/Metadata")) return Protection::StreamKind::Metadata;
-    if (dictionary.isDictionaryOfType("/EmbeddedFile") || attachments_.contains(id.number)) {
+Protection::StreamKind ObjectText::kind_of(QPDFObjectHandle stream) const {
+    if (stream.isStreamOfType("/Metadata")) return Protection::StreamKind::Metadata;
+    if (stream.isStreamOfType("/EmbeddedFile") || attachments_.contains(id_of(stream).number)) {
         return Protection::StreamKind::Attachment;
     }
     return Protection::StreamKind::Ordinary;
 }
 
 void ObjectText::write_stream(Target target, ObjectId id, QPDFObjectHandle stream) {
-    QPDFObjectHandle dictionary = stream.getDict();
-    QpdfEntries entries = dictionary.getDictAsMap();
+    QpdfEntries entries = stream.getDict().getDictAsMap();
     entries.erase("/Length");  // may refer to an object, which then goes
     stream_data_.clear();
     if (document_.is_locked(stream)) {
@@ -113,7 +113,7 @@ void ObjectText::write_stream(Target target, ObjectId id, QPDFObjectHandle strea
         append_stored_data(stream_data_, stream);
     }
     if (protection_ != nullptr) {
-        const Protection::StreamKind kind = kind_of(id, dictionary);
+        const Protection::StreamKind kind = kind_of(stream);
         if (const auto filter = protection_->crypt_filter(kind)) add_crypt_filter(entries, *filter);
         stream_data_ = protection_->encrypt_stream(id, stream_data_, kind);
     }

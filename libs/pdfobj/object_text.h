@@ -39,12 +39,12 @@ class ObjectText {
     void write_entries(Target target, const QpdfEntries& entries);
     void write_string(Target target, const std::string& bytes);
     void write_stream(Target target, ObjectId id, QPDFObjectHandle stream);
-    Protection::StreamKind kind_of(ObjectId id, QPDFObjectHandle dictionary) const;
+    Protection::StreamKind kind_of(QPDFObjectHandle stream) const;
 
     const Document& document_;
     ObjectQueue& queue_;
     const Protection* protection_;
-    std::unordered_set<std::uint32_t> attachments_;  // numbers of embedded file streams
+    std::unordered_set<std::uint32_t> attachments_;  // old numbers of embedded file streams
     Bytes stream_data_;                              // kept from stream to stream for its memory
 };
 

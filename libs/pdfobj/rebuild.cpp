@@ -88,7 +88,7 @@ std::optional<Bytes> Rebuilder::rebuild() {
         const Bytes table_so_far = with_table();
         QPDF qpdf;
         qpdf.setSuppressWarnings(true);
-        qpdf.processInputSource(std::make_shared<FileInput>(table_so_far));
+        qpdf.processInputSource(std::make_shared<FileInput>(table_so_far, qpdf));
         for (const auto& [number, place] : std::map(places_)) {
             if ((place.stream > 0) != packed) continue;
             examine(place, qpdf.getObject(static_cast<int>(number), place.id.generation));
@@ -142,13 +142,23 @@ Bytes Rebuilder::with_table() const {
     Bytes out;
     out.reserve(file_.size() + 64 * places_.size() + 1024);
     append(out, file_);
+    append(out, missing_end(file_));
     out.push_back('\n');
+    std::uint32_t own_number = std::max(places_.rbegin()->first, highest_reference_) + 1;
+    Dictionary entries = trailer_;
+    if (entries.find("Root") == nullptr) {
+        // QPDF reads no file without a catalog and pages: this stands in for both.
+        const ObjectId root{own_number++, 0};
+        entries.set("Root", root);
+        placements.add(root, out.size() - header_offset_);
+        append(out, std::to_string(root.number) + " 0 obj\n");
+        write_pdf_object(out, Dictionary{{"Pages", root}});
+        append(out, "\nendobj\n");
+    }
     const std::uint64_t offset = out.size() - header_offset_;
-    const std::uint32_t own_number = std::max(places_.rbegin()->first, highest_reference_) + 1;
     placements.add({own_number, 0}, offset);
     placements.complete();
 
-    Dictionary entries = trailer_;
     const Bytes rows = placements.stream_rows(entries);
     entries.set("Type", Name{"XRef"});
     entries.set("Size", placements.size());
@@ -175,6 +185,10 @@ bool is_cut_off(ByteView file) {
     if (end != std::string_view::npos) text.remove_prefix(end);
     const std::vector<Found> objects = find_objects(text);
     return !objects.empty() && text.find("xref", objects.back().offset) == std::string_view::npos;
+}
+
+std::string_view missing_end(ByteView file) {
+    return is_cut_off(file) ? "\nendstream\nendobj\n%%EOF\n" : "";
 }
 
 }  // namespace orvan::pdfobj

@@ -75,8 +75,7 @@ std::optional<RawValue> StoredObjects::read_packed(int stream, ObjectId id) cons
 }
 
 QPDFObjectHandle StoredObjects::object(ObjectId id) const {
-    if (id.number == 0) return QPDFObjectHandle::newNull();
-    return qpdf_.getObject(static_cast<int>(id.number), id.generation);
+    return object_of(qpdf_, id);
 }
 
 QPDFObjectHandle StoredObjects::value(std::string_view text) const {

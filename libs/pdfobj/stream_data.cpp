@@ -18,8 +18,10 @@ class Collector : public Pipeline {
         : Pipeline("collector", nullptr), target_(target), limit_(limit) {}
 
     void write(const unsigned char* data, std::size_t length) override {
-        if (length > limit_ - target_.size()) throw std::length_error("stream data is too long");
-        target_.insert(target_.end(), data, data + length);
+        // Data without a filter comes in one piece, of which the beginning is wanted, too.
+        const std::size_t fitting = std::min(length, limit_ - target_.size());
+        target_.insert(target_.end(), data, data + fitting);
+        if (fitting < length) throw std::length_error("stream data is too long");
     }
     void finish() override {}
 
@@ -142,8 +144,7 @@ bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit)
     const bool is_whole = append_decoded(out, stream, std::min(limit, before + left));
     constexpr std::size_t of_each = 500;  // also of an empty one
     const std::size_t size = out.size() - before + of_each;
-    constexpr std::size_t block = 1 << 20;  // decoders give less at a time
-    ShortReading::count(is_whole || size + block < left ? size : left_of_all);
+    ShortReading::count(is_whole || size < left ? size : left_of_all);
     return is_whole;
 }
 

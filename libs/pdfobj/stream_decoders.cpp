@@ -35,8 +35,9 @@ class Outlet : public Pipeline {
     void write(const unsigned char* data, std::size_t length) override {
         if (length > left_) throw std::runtime_error("the stream unfolds to too much");
         left_ -= length;
-        if (is_parsed_) FileInput::count_unpacked(length);
-        getNext()->write(data, length);
+        std::string_view piece(reinterpret_cast<const char*>(data), length);
+        if (is_parsed_) piece = FileInput::read_unpacked(piece);
+        getNext()->write(as_bytes(piece).data(), length);
     }
     void finish() override { getNext()->finish(); }
 

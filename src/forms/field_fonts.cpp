@@ -87,7 +87,8 @@ class DocumentFont final : public FieldFont {
         : FieldFont(std::move(name), stated_line(object)),
           object_(object),
           codes_(std::move(codes)),
-          like_(like) {}
+          like_(like),
+          lowness_(lowness_of(object)) {}
 
     void add_to(QPDFObjectHandle fonts) override { fonts.replaceKey(name(), object_); }
 
@@ -130,19 +131,26 @@ class DocumentFont final : public FieldFont {
     }
 
   private:
-    // Viewers bring fonts along whose letters are about as high as our own.
+    // Viewers bring fonts along whose letters are formed much like our own, but some lower.
     LetterReach usual_reach(std::u32string_view text) const {
         constexpr double highest_plain = 0.8;  // without an accent
         constexpr double differences = 1.015;
-        const LetterReach own = reach_in(like_, text);
+        LetterReach own = reach_in(like_, text);
+        own = {own.bottom * lowness_, own.top * lowness_};
         const bool goes_below = own.bottom < line().bottom / 2;
         return {goes_below ? std::min(own.bottom, line().bottom) : own.bottom,
                 own.top > highest_plain ? own.top * differences : std::min(own.top, line().top)};
     }
 
+    static double lowness_of(QPDFObjectHandle font) {
+        constexpr double own_capitals = 0.729;
+        return std::min(stated_reach(font, "/CapHeight", own_capitals) / own_capitals, 1.0);
+    }
+
     QPDFObjectHandle object_;
     std::shared_ptr<const pdfobj::FontCodes> codes_;
     const pdfobj::CarriedFont& like_;
+    const double lowness_;
 };
 
 class CarriedFieldFont final : public FieldFont {

@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "base/numbers.h"
-#include "morvel/changes/places.h"
+#include "morvel/changes/parts.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/content_stream.h"

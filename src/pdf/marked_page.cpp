@@ -1,12 +1,17 @@
 #include "marked_page.h"
 
 #include <algorithm>
+#include <cctype>
+#include <set>
+#include <sstream>
 
 #include "base/app_error.h"
 #include "later_marks.h"
 #include "morvel/changes/annotation_changes.h"
 #include "morvel/changes/field_value.h"
-#include "morvel/changes/places.h"
+#include "morvel/changes/parts.h"
+#include "pdfobj/appearances/shown.h"
+#include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/object_comparison.h"
 #include "pdfobj/page_tree.h"
@@ -65,6 +70,51 @@ Rect place_of(QPDFObjectHandle annotation, const Rect& rect, QPDFObjectHandle pa
     return {rect.left - side, rect.top - side, rect.left + side, rect.top + side};
 }
 
+// One that every viewer has and shows alike.
+bool is_plain_font(QPDFObjectHandle font) {
+    static const std::set<std::string> names{
+        "/Helvetica",  "/Helvetica-Bold", "/Helvetica-Oblique", "/Times-Roman",
+        "/Times-Bold", "/Times-Italic",   "/Courier",           "/Courier-Bold"};
+    QPDFObjectHandle encoding = font.getKeyIfDict("/Encoding");
+    return font.isDictionary() && names.contains(font.getKey("/BaseFont").unparse()) &&
+           !font.hasKey("/FontDescriptor") && !font.hasKey("/ToUnicode") &&
+           (encoding.isNull() || encoding.isName());
+}
+
+// None of them a number, or of letters that can pass for one.
+bool are_only_words(const std::string& text) {
+    std::istringstream rest(text);
+    std::size_t count = 0;
+    for (std::string word; rest >> word; ++count) {
+        const auto is_letter = [](unsigned char c) { return c < 0x80 && std::isalpha(c); };
+        if (!std::ranges::all_of(word, is_letter) ||
+            word.find_first_not_of("BDGIOQSZbgloqsz") == word.npos)
+            return false;
+    }
+    return count > 0;
+}
+
+// What an empty field asks people to do, such as "Sign here", when it shows nothing but that.
+std::string words_of_empty_field(QPDFObjectHandle field) {
+    static const std::set<std::string> writing{"q",  "Q",  "BT", "ET", "Tf", "Td",  "T*", "TL",
+                                               "Tj", "rg", "g",  "k",  "RG", "BMC", "G",  "EMC"};
+    QPDFObjectHandle look = morvel::shown_look(field);
+    QPDFObjectHandle fonts =
+        look.isStream() ? look.getDict().getKey("/Resources").getKeyIfDict("/Font") : look;
+    if (!fonts.isDictionary() || !std::ranges::all_of(fonts.getDictAsMap(), [](const auto& font) {
+            return is_plain_font(font.second);
+        }))
+        return {};
+    bool only_writes = true;
+    pdfobj::for_each_operation(morvel::drawing_text(look, morvel::Part::Look),
+                               [&](const pdfobj::Operation& operation) {
+                                   only_writes = writing.contains(std::string(operation.name));
+                                   return only_writes;
+                               });
+    const std::string text = only_writes ? pdfobj::text_in_look(look) : "";
+    return are_only_words(text) ? text : "";
+}
+
 morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle annotation) {
     if (!look.is_foreseen) return morvel::MarkColour::Unforeseen;
     const bool is_filling = annotation.getKey("/Subtype").isNameAndEquals("/Widget") &&
@@ -112,11 +162,15 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         if (place != rect->normalised()) marks.back().other_place = place;
         QPDFObjectHandle former = signed_state.object(look.annotation);
         drop_signed_looks(annotation, former);
-        const bool is_replaced = former.isDictionary() &&
-                                 (morvel::has_value(former) || morvel::shown_look(former).isNull());
+        const std::string words =
+            former.isDictionary() && morvel::is_field(former) ? words_of_empty_field(former) : "";
+        const bool is_replaced =
+            former.isDictionary() &&
+            (morvel::has_value(former) || !words.empty() || morvel::shown_look(former).isNull());
         marked.places.push_back(
             {place, marks.back().colour,
-             is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt});
+             is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt,
+             morvel::is_signature_field(annotation) ? words : ""});
     }
     marked.is_clear = show_only_marks(document, sheet, marks);
     for (std::size_t i = 0; i < marks.size(); ++i)

@@ -12,8 +12,9 @@ struct LaterPlace {
     morvel::MarkColour colour = morvel::MarkColour::Unforeseen;
     // The field as it was signed, by its place in the page's list, where its look is nothing to
     // lose: a value for which another one came, or what viewers put into an empty field themselves,
-    // such as the arrow of a list. What is printed below it is.
+    // such as the arrow of a list, or words like "Sign here". What is printed below it is.
     std::optional<int> replaced = {};
+    std::string former_words = {};  // of this field, if it asked for a signature
     std::vector<Rect> words = {};  // that it marks and does nothing else: see words_under_bars()
 };
 

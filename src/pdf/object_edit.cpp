@@ -5,6 +5,7 @@
 #include "base/app_error.h"
 #include "pdfium_writer.h"
 #include "pdfobj/full_writer.h"
+#include "pdfobj/number_room.h"
 #include "pdfobj/page_tree.h"
 
 namespace orvan::pdf {
@@ -94,7 +95,7 @@ SharedBytes edited_bytes(const pdfobj::Document& objects, const char* failure,
                          const std::function<void(const pdfobj::Document&)>& edit) {
     try {
         edit(objects);
-        return share(pdfobj::write_document(objects));
+        return share(pdfobj::write_document(objects, {.keeps_numbers = true}));
     } catch (const AppError&) {
         throw;
     } catch (const std::exception&) {
@@ -109,6 +110,11 @@ SharedBytes written_anew(const SharedBytes& contents) {
     } catch (const pdfobj::PdfError&) {
         return nullptr;
     }
+}
+
+SharedBytes with_findable_objects(const SharedBytes& contents) {
+    const SharedBytes anew = pdfobj::lacks_room(*contents) ? written_anew(contents) : nullptr;
+    return anew ? anew : contents;
 }
 
 std::optional<pdfobj::Amendment> begin_amendment(EngineDocument& document, const char* failure) {

@@ -68,4 +68,8 @@ std::optional<NewContents> amended_contents(
 // lose something on the way. On any thread.
 SharedBytes written_anew(const SharedBytes& contents);
 
+// For a file: the same bytes, or the document written anew where some readers would miss objects of
+// it for their high numbers, which stay as long as somebody works on it. On any thread.
+SharedBytes with_findable_objects(const SharedBytes& contents);
+
 }  // namespace orvan::pdf

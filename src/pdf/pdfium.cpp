@@ -73,6 +73,7 @@ bool bind_pdfium() {
     if (!loaded && !load(library_name)) return false;
     complete_fonts_of(reinterpret_cast<const void*>(FPDF_InitLibrary));
     FPDF_InitLibrary();
+    offer_system_fonts();
     return true;
 }
 

@@ -66,6 +66,22 @@ struct FPDF_FORMFILLINFO {
     void* callbacks_and_reserve[64] = {};
 };
 
+// Where PDFium looks for fonts that are not in a document. It must outlive all documents.
+struct FPDF_SYSFONTINFO {
+    int version = 1;
+    void (*Release)(FPDF_SYSFONTINFO* self) = nullptr;
+    void (*EnumFonts)(FPDF_SYSFONTINFO* self, void* mapper) = nullptr;
+    void* (*MapFont)(FPDF_SYSFONTINFO* self, int weight, FPDF_BOOL is_italic, int charset,
+                     int pitch_family, const char* face, FPDF_BOOL* is_exact) = nullptr;
+    void* (*GetFont)(FPDF_SYSFONTINFO* self, const char* face) = nullptr;
+    unsigned long (*GetFontData)(FPDF_SYSFONTINFO* self, void* font, unsigned table,
+                                 unsigned char* buffer, unsigned long size) = nullptr;
+    unsigned long (*GetFaceName)(FPDF_SYSFONTINFO* self, void* font, char* buffer,
+                                 unsigned long size) = nullptr;
+    int (*GetFontCharset)(FPDF_SYSFONTINFO* self, void* font) = nullptr;
+    void (*DeleteFont)(FPDF_SYSFONTINFO* self, void* font) = nullptr;
+};
+
 inline constexpr unsigned long FPDF_ERR_PASSWORD = 4;
 
 inline constexpr int FPDFBitmap_Gray = 1;

@@ -5,11 +5,15 @@
 #include FT_FREETYPE_H
 #include FT_MULTIPLE_MASTERS_H
 
+#include <algorithm>
 #include <map>
+#include <string>
 #include <string_view>
+#include <tuple>
 
 #include "pdfium.h"
 #include "pdfobj/fonts/completed_font.h"
+#include "pdfobj/fonts/system_fonts.h"
 #include "similar_faces.h"
 
 namespace orvan::pdf {
@@ -58,6 +62,73 @@ ByteView completed_once(ByteView program) {
     return entry->second;
 }
 
+struct Replacement {
+    std::string name;
+    Bytes program;  // empty: there is none
+};
+
+// What PDFium finds by itself, and behind that the replacements.
+struct SystemFonts : FPDF_SYSFONTINFO {
+    FPDF_SYSFONTINFO* by_name = nullptr;
+    std::map<std::tuple<std::string, bool, bool>, Replacement> replacements;  // of faces
+
+    // Null for a font that PDFium has found.
+    const Replacement* replacement(const void* font) const {
+        for (const auto& [face, replacement] : replacements)
+            if (&replacement == font) return &replacement;
+        return nullptr;
+    }
+};
+
+SystemFonts& self(FPDF_SYSFONTINFO* fonts) {
+    return static_cast<SystemFonts&>(*fonts);
+}
+
+// PDFium brings these along.
+bool is_standard(std::string_view face) {
+    return face.starts_with("Helvetica") || face.starts_with("Arial") ||
+           face.starts_with("Times") || face.starts_with("Courier");
+}
+
+void* map_font(FPDF_SYSFONTINFO* fonts, int weight, FPDF_BOOL italic, int charset, int pitch_family,
+               const char* face, FPDF_BOOL* is_exact) {
+    constexpr int western = 0, bold = 600;
+    SystemFonts& own = self(fonts);
+    void* found =
+        own.by_name->MapFont(own.by_name, weight, italic, charset, pitch_family, face, is_exact);
+    if (found != nullptr || charset != western || is_standard(face)) return found;
+    const std::string family = pdfobj::family_in(face);
+    const bool is_bold = weight >= bold, is_italic = italic != 0;
+    const auto [entry, is_new] = own.replacements.try_emplace({family, is_bold, is_italic});
+    Replacement& replacement = entry->second;
+    if (is_new) {
+        if (const auto system = pdfobj::replacement_for(family, is_bold, is_italic))
+            replacement = {system->name, pdfobj::font_program(system->file)};
+    }
+    return replacement.program.empty() ? nullptr : &replacement;
+}
+
+unsigned long font_data(FPDF_SYSFONTINFO* fonts, void* font, unsigned table, unsigned char* buffer,
+                        unsigned long size) {
+    const SystemFonts& own = self(fonts);
+    const Replacement* replacement = own.replacement(font);
+    if (replacement == nullptr)
+        return own.by_name->GetFontData(own.by_name, font, table, buffer, size);
+    if (table != 0) return 0;  // only collections are asked for one
+    const Bytes& program = replacement->program;
+    if (buffer != nullptr && size >= program.size()) std::ranges::copy(program, buffer);
+    return program.size();
+}
+
+unsigned long face_name(FPDF_SYSFONTINFO* fonts, void* font, char* buffer, unsigned long size) {
+    const SystemFonts& own = self(fonts);
+    const Replacement* replacement = own.replacement(font);
+    if (replacement == nullptr) return own.by_name->GetFaceName(own.by_name, font, buffer, size);
+    const std::size_t length = replacement->name.size() + 1;
+    if (buffer != nullptr && size >= length) std::copy_n(replacement->name.c_str(), length, buffer);
+    return length;
+}
+
 template <typename Function>
 Function* of_freetype(Function*, const char* name) {
     return reinterpret_cast<Function*>(::dlsym(RTLD_NEXT, name));
@@ -67,6 +138,31 @@ Function* of_freetype(Function*, const char* name) {
 
 void complete_fonts_of(const void* function) {
     library_start = start_of_library(function);
+}
+
+void offer_system_fonts() {
+    static SystemFonts fonts;  // there for the life of the process
+    fonts.by_name = FPDF_GetDefaultSystemFontInfo();
+    fonts.Release = [](FPDF_SYSFONTINFO*) {};
+    fonts.EnumFonts = [](FPDF_SYSFONTINFO* own, void* mapper) {
+        self(own).by_name->EnumFonts(self(own).by_name, mapper);
+    };
+    fonts.MapFont = map_font;
+    fonts.GetFont = [](FPDF_SYSFONTINFO* own, const char* face) {
+        return self(own).by_name->GetFont(self(own).by_name, face);
+    };
+    fonts.GetFontData = font_data;
+    fonts.GetFaceName = face_name;
+    fonts.GetFontCharset = [](FPDF_SYSFONTINFO* own, void* font) {
+        constexpr int western = 0;
+        if (self(own).replacement(font) != nullptr) return western;
+        return self(own).by_name->GetFontCharset(self(own).by_name, font);
+    };
+    fonts.DeleteFont = [](FPDF_SYSFONTINFO* own, void* font) {
+        if (self(own).replacement(font) == nullptr)
+            self(own).by_name->DeleteFont(self(own).by_name, font);
+    };
+    FPDF_SetSystemFontInfo(&fonts);
 }
 
 void find_system_fonts() {

@@ -466,6 +466,8 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         harm.harm = harm_done(part).harm;
     }
     morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
+    for (const LaterPlace& place : marked.places)  // people are told what stood there
+        if (!place.former_words.empty()) result.lines.push_back(place.former_words);
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
     if (std::ranges::any_of(marked.places, &std::optional<int>::has_value, &LaterPlace::replaced)) {

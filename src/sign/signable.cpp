@@ -66,6 +66,12 @@ std::vector<CheckedSignature> judge(const SignedFile& file, ReadSignatures read,
     }
     for (const CheckedSignature& signature : signatures) {
         if (is_sound(signature.verification)) continue;
+        if (signature.verification.cms_check.obstacle ==
+            morvel::CmsOutcome::Obstacle::UnsignedPart) {
+            throw AppError(
+                "A part of this document lies where no signature covers it, so that anybody could "
+                "change it after you signed. Print it into a new PDF, and sign that one.");
+        }
         for (const morvel::HiddenContent& hidden : signature.verification.hidden_content) {
             if (hidden.field_name != new_field) continue;
             throw AppError(

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "alike_names.h"
 #include "base/app_error.h"
 #include "base/parallel.h"
 #include "cert/certificate_info.h"
@@ -61,6 +62,8 @@ std::optional<std::string_view> text_of(morvel::CmsOutcome::Obstacle obstacle) {
             return "certificateIsMissing";
         case morvel::CmsOutcome::Obstacle::UnknownAlgorithm:
             return "methodIsUnknown";
+        case morvel::CmsOutcome::Obstacle::UnsignedPart:
+            return "partIsUnsigned";
         default:
             return std::nullopt;
     }
@@ -95,15 +98,19 @@ std::optional<std::string_view> text_of(morvel::PadesLevel level) {
 
 void write_signer(JsonWriter& json, const SignatureVerification& verification) {
     cert::CertificateInfo signer;
+    std::string issuer;
     if (verification.signer_certificate) {
         signer = cert::describe_certificate(*verification.signer_certificate);
+        issuer = verification.signer_certificate->issuer_common_name().value_or(signer.issuer);
     } else {
         signer.subject = verification.signer_subject.value_or("");
     }
     if (!signer.subject_common_name) signer.subject_common_name = verification.signer_subject;
     json.key("signerCommonName").value(signer.subject_common_name);
     json.key("signerSubject").value(signer.subject);
+    json.key("signerGuises").list(guises_of(signer.subject_common_name.value_or(signer.subject)));
     json.key("signerIssuer").value(signer.issuer);
+    json.key("issuerName").value(issuer);
     json.key("signerFingerprint").value(signer.sha256_fingerprint);
 }
 

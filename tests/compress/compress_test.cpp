@@ -309,14 +309,15 @@ TEST(Compress, ComesToAnEnd) {
 }
 
 // The object that the catalog names last stands in a wrong place. Looking for it finds a second
-// page tree, which counts for whoever has not read the first.
-TEST(Compress, LeavesAFileAloneThatHasOtherPagesEachTime) {
+// page tree, which counts in some releases of QPDF for whoever has not read the first.
+TEST(Compress, KeepsThePagesOfAFileThatHasOthersEachTime) {
     const std::string second = "null\nendobj\n2 0 obj\n<</Type/Pages/Kids[3 0 R 3 0 R]/Count 2>>";
     const Bytes file = page_with("/X Do", {"(a wrong place)", second}, "/Zed 5 0 R");
     std::string text(as_text(file));
     text.replace(text.find("5 0 obj"), 1, "7");
-    const Bytes damaged = to_bytes(text);
-    EXPECT_EQ(*compressed(damaged, Level::Medium).file, damaged);
+    EXPECT_EQ(output_of("qpdf --show-npages in.pdf > out",
+                        *compressed(to_bytes(text), Level::Medium).file),
+              "1\n");
 }
 
 }  // namespace

@@ -39,7 +39,10 @@ TEST(LatinTexts, GettextFindsCyrillicTranslationsInLatinLetters) {
     const std::filesystem::path texts = folder.path() / "sr@latin/LC_MESSAGES";
     std::filesystem::create_directories(texts);
     write_file(texts / "sample.mo", latin_catalog(catalog_of("Type", "Врста: Љубав, џеп (%d)")));
-    setlocale(LC_ALL, "C.UTF-8");
+    // The only locale that every system has, under another name: for "C" nothing is translated.
+    std::filesystem::create_directory_symlink("/usr/lib/locale/C.utf8", folder.path() / "sr");
+    setenv("LOCPATH", folder.path().c_str(), 1);
+    ASSERT_NE(setlocale(LC_ALL, "sr"), nullptr);
     setenv("LANGUAGE", "sr@latin", 1);
     bindtextdomain("sample", folder.path().c_str());
     EXPECT_STREQ(dgettext("sample", "Type"), "Vrsta: Ljubav, džep (%d)");

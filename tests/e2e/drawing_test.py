@@ -48,6 +48,19 @@ class Drawing(WindowCase):
         wait_for(f"a drawing at {points}", lambda: self.page.count(".viewer .drawing") == 1
                  and abs(self.left_edge() - points) <= 2)
 
+    def test_what_is_typed_at_the_foot_of_a_page_is_seen_whole(self):
+        page = self.open_page("Contract")
+        self.use_drawing_tool("text")
+        self.desktop.click(*self.place_on(1, 100, 296))
+        page.wait('[data-testid="drawn-text"]:focus')
+        self.desktop.type("Ana")
+        wait_for("the letters", lambda: page.text('[data-testid="drawn-text"]') == "Ana")
+        below = page.run(
+            """const [text, all] = ['[data-testid="drawn-text"]', '.viewer [data-page="1"]'].map(
+                   (selector) => document.querySelector(selector).getBoundingClientRect());
+               return text.bottom - all.bottom""")
+        self.assertLess(below, 1)
+
     def test_a_rectangle_is_moved_undone_and_saved(self):
         page = self.open_page("Contract")
         self.use_drawing_tool("rectangle")

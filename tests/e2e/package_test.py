@@ -12,6 +12,13 @@ from window_case import SAMPLE
 ROOT = Path(__file__).parent.parent.parent
 
 
+def contents(path):
+    try:
+        return path.read_bytes()
+    except FileNotFoundError:  # a database's journal comes and goes
+        return b""
+
+
 class Package(unittest.TestCase):
     def setUp(self):
         self.desktop = Desktop()
@@ -30,7 +37,7 @@ class Package(unittest.TestCase):
         self.desktop.wait_for_window(".*OrvanPDF")
         kept = self.desktop.folder / "data/com.quenby.orvanpdf"
         wait_for("the file among the recent ones", lambda: any(
-            b"c\0o\0n\0t\0r\0a\0c\0t\0" in path.read_bytes()
+            b"c\0o\0n\0t\0r\0a\0c\0t\0" in contents(path)
             for path in kept.rglob("*.localstorage*")))
 
 

@@ -207,5 +207,27 @@ TEST(FileAccount, ComparesObjectStreamsWithTheirTable) {
     }
 }
 
+// Nobody signs it, so that anybody could change what is read out of it.
+TEST(FileAccount, NamesWhatIsReadOutOfTheValueOfASignature) {
+    const std::string value = "<0000>";
+    const std::string signature = "<</Type/Sig/Contents" + value + "/Z(";
+    const std::string skipped = "\nendobj\n51 0 obj\n" + signature;
+    for (const auto& [length, is_unsigned] :
+         {std::pair<std::size_t, bool>{0, false}, {skipped.size(), true}, {9999, true}}) {
+        const std::string stream = "<</Length " + std::to_string(length) + ">>\nstream\n";
+        PdfHistory file = signed_page();
+        file.update({{{50, length == 0 ? "(x)" : stream},
+                      {51, signature + (length == 9999 ? ")>>" : "\nendstream endobj)>>")}}});
+        const orvan::SharedBytes bytes = file.bytes();
+        const std::size_t begin = orvan::as_text(*bytes).find(value);
+        const SignatureEnd end{
+            file.size(), false, SignatureEnd::Standing::Sound, {}, {begin, begin + value.size()}};
+        const LaterChanges changes =
+            changes_after(analyze_revisions(bytes, {&end, 1}), end.end_offset);
+        EXPECT_EQ(changes.is_partly_unsigned, is_unsigned) << length;
+        EXPECT_EQ(has_trap(bytes), length == 9999) << length;  // before it is signed
+    }
+}
+
 }  // namespace
 }  // namespace morvel

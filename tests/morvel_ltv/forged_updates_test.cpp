@@ -110,6 +110,12 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                             {{3, page + "/Resources<</Font 14 0 R>>>>"},
                              {4, stream_object("BT /New 9 Tf (1) Tj ET")}},
                             {{{14, "<</Helv 13 0 R/New 13 0 R>>"}}}},
+             PreparedUpdate{"a font for words that not every reader sees",
+                            {{3, page + "/Resources<</Font 14 0 R>>>>"},
+                             {4, stream_object("<< [ >> BT /New 9 Tf (1) Tj ET")}},
+                            {{{14, "<</Helv 13 0 R/New 13 0 R>>"}}}},
+             PreparedUpdate{
+                 "a drawing that was missing", {{5, "<</XObject<</X 99 0 R>>>>"}}, {{{99, look}}}},
              PreparedUpdate{"flags that are nearly two", {}, {{{7, stamp + "/F 1.99995>>"}}}},
              PreparedUpdate{"flags that are no whole number", {}, {{{7, stamp + "/F 2.0>>"}}}},
              PreparedUpdate{"a place that is nearly the same", {}, {{{12, "[1 0 0 1 0.49999 0]"}}}},
@@ -209,6 +215,90 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
         EXPECT_NE(objection(test), "") << test.name;
         EXPECT_NE(objection(test, false), "") << test.name << ", signed";
         EXPECT_NE(objection(test, true), "") << test.name << ", with a time-stamp";
+    }
+}
+
+// One way leads to something that may change, and another to what people see.
+TEST(ForgedUpdates, AreSeenInAnObjectThatIsTwoThings) {
+    const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R";
+    const std::string tagged = catalog + "/StructTreeRoot<</ParentTree 17 0 R>>>>";
+    const std::string other_look = stream_object("BT (9) Tj ET");
+    const std::string layers = "/OCProperties<</OCGs[17 0 R/Fit]/D<</OFF[17 0 R/Fit]>>>>>>";
+    const std::string parent = "<</Nums[]/Type/Pages/Kids[3 0 R]/Resources<</XObject<</X ";
+    const std::string group = "<</Nums[]/FT/Tx/T(Total)/Kids[8 0 R]/V";
+    const std::string font_list = "<</Helv 13 0 R/Subtype/Popup/Rect[9 9 99 99]/Contents(9)";
+    std::vector<PreparedUpdate> tests{
+        {"a page below the numbers of the tags",
+         {{1, tagged},
+          {3, "<</Type/Page/Parent 17 0 R/Contents 4 0 R>>"},
+          {17, parent + "11 0 R>>>>>>"}},
+         {{{17, parent + "18 0 R>>>>>>"}, {18, other_look}}}},
+        {"a field below the numbers of the tags",
+         {{1, tagged},
+          {8, "<</Subtype/Widget/Parent 17 0 R/Rect[9 9 99 29]>>"},
+          {17, group + "(100)>>"}},
+         {{{17, group + "(900)>>"}}}},
+        {"a pop-up among the form's fonts",
+         {{3, "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[14 0 R]>>"}, {14, font_list + ">>"}},
+         {{{14, font_list + "/Open 13 0 R>>"}}}},
+        {"a hidden layer in a list like a place",
+         {{1, catalog + layers}, {17, "<</Type/OCG/Name(x)>>"}},
+         {{{17, "<</Type/OCG/Name(x)/Intent/Design>>"}}}},
+        {"strokes in a list like a place",
+         {{7, "<</Subtype/Ink/Rect[0 0 1 1]/InkList[17 0 R/Fit]>>"}, {17, "[]"}},
+         {{{17, "[200 709 260 709]"}}}},
+        {"an attached file in a list like a place",
+         {{1, catalog + "/Names<</EmbeddedFiles<</Kids[17 0 R/Fit]>>>>>>"},
+          {17, "<</Names[(a)11 0 R]>>"}},
+         {{{17, "<</Names[(a)18 0 R]>>"}, {18, other_look}}}},
+        {"drawings that a signature takes for the catalog",
+         {{1, catalog + "/Perms<</DocMDP<</Reference[<</Data 17 0 R>>]>>>>>>"},
+          {5, "<</XObject 17 0 R>>"},
+          {17, "<</Metadata 11 0 R>>"}},
+         {{{17, "<</Metadata 18 0 R>>"}, {18, other_look}}}},
+    };
+    for (const char* name : {"/Data", "/P", "/T", "/Parent", "/Annots", "/Kids", "/DSS", "/Font"}) {
+        tests.push_back(
+            {name,
+             {{5, "<</XObject<<" + std::string(name) + " 17 0 R>>>>"},
+              {17, "<</Subtype/Form/Metadata 11 0 R/Annots[]/Helv 13 0 R>>"}},
+             {{{17, "<</Subtype/Form/Metadata 18 0 R/Annots[]/Helv 13 0 R>>"}, {18, other_look}}}});
+    }
+    for (const PreparedUpdate& test : tests) {
+        EXPECT_NE(objection(test), "") << test.name;
+        EXPECT_NE(objection(test, false), "") << test.name << ", signed";
+        EXPECT_NE(objection(test, true), "") << test.name << ", with a time-stamp";
+    }
+}
+
+PreparedUpdate new_field(const std::string& annotations, const std::string& group,
+                         const std::string& field, const std::string& content) {
+    return {"",
+            {{6, "<</Fields[8 0 R 9 0 R 10 0 R]/DR<</Font 14 0 R>>>>"}},
+            {{{3, "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[7 0 R 8 0 R 9 0 R " +
+                      annotations + "]>>"},
+              {17, "<</T(Group)/Kids[30 0 R]" + group + ">>"},
+              {18, stream_object(content, "/Subtype/Form/BBox[0 0 9 9]")},
+              {30, "<</Subtype/Widget/FT/Sig/T(s)/V<</Type/Sig>>/Rect[0 0 0 0]" + field + ">>"}}}};
+}
+
+// Some viewers draw whatever has a place and a look.
+TEST(ForgedUpdates, BringOnlyThingsOfAKnownKind) {
+    for (const auto& [group, is_clear] :
+         {std::pair("", true), std::pair("/Rect[9 9 99 99]/AP<</N 18 0 R>>", false),
+          std::pair("/Unknown 1", false)}) {
+        const auto test = new_field("17 0 R", group, "/Parent 17 0 R", "BT (9) Tj ET");
+        EXPECT_EQ(objection(test, false) == "", is_clear) << group;
+    }
+}
+
+// They differ in what they make of an odd beginning.
+TEST(ForgedUpdates, ShowNothingOnlyIfTheyAreBlankToTheLastByte) {
+    for (const auto& [content, is_clear] :
+         {std::pair("", true), std::pair("% DSBlank\n", true),
+          std::pair("<< [ >> BT (9) Tj ET", false), std::pair("%\fBT (9) Tj ET", false)}) {
+        const auto test = new_field("30 0 R", "", "/AP<</N 18 0 R>>", content);
+        EXPECT_EQ(objection(test, true) == "", is_clear) << content;
     }
 }
 

@@ -338,6 +338,8 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
     const Update choosing{{{22, list + "(two)>>"}}};
     const Update comment{{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
                           {30, "<</Subtype/FreeText/Rect[72 600 300 620]/AP<</N 12 0 R>>>>"}}};
+    const Update place{{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
+                        {30, "<</Subtype/Widget/FT/Sig/T(t)/Rect[9 50 99 90]>>"}}};
     struct Case {
         const char* name;
         Update update;
@@ -348,6 +350,7 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
              Case{"a value replaced", replacing, false, false, false},
              Case{"another entry of a list than its first", choosing, false, true, true},
              Case{"a comment", comment, false, false, true},
+             Case{"a place for the next signature", place, true, false, false},
          }) {
         SCOPED_TRACE(test.name);
         PdfHistory file = signed_file();
@@ -462,6 +465,17 @@ TEST(AnalyzeRevisions, SeesAnObjectThatComesToLife) {
     const RevisionAnalysis analysis =
         analyze_revisions(file.update({{{80, "<<>>"}}}).bytes(), {&signature, 1});
     EXPECT_EQ(analysis.revisions.at(1).objection, "object 90 has become readable");
+}
+
+TEST(AnalyzeRevisions, SeesAMissingObjectThatIsReferredToInAnOddWay) {
+    for (const char* reference : {"4 0 R", "4 0 %\nR", "4%3 0 R\n0\tR", "0004 0 R"}) {
+        PdfHistory file(orvan::build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+             std::string("<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents ") + reference +
+                 ">>"}));
+        const std::size_t signed_end = file.size();
+        EXPECT_TRUE(is_suspicious(file.update({{{4, other_text}}}), signed_end)) << reference;
+    }
 }
 
 TEST(AnalyzeRevisions, BoundsItsWork) {

@@ -72,9 +72,9 @@ TEST(VerifyDocument, FindsAChangeWithinTheSignedBytes) {
 TEST(VerifyDocument, TellsThatTheCertificateHadExpired) {
     const orvan::TempFolder folder;
     make_key_file(folder.path(), "signer");
-    orvan::test::run_in(folder.path(),
-                        "openssl x509 -in signer.pem -signkey signer.key -days -1 -out old.pem && "
-                        "mv old.pem signer.pem");
+    orvan::test::make_expired_certificate(folder.path(),
+                                          "-in signer.pem -signkey signer.key -out old.pem");
+    std::filesystem::rename(folder.path() / "old.pem", folder.path() / "signer.pem");
     const SignatureVerification signature = verify(SignedFile(folder.path()).sign(), nullptr).at(0);
     EXPECT_EQ(signature.status, SignatureStatus::ValidUntrusted);
     EXPECT_TRUE(signature.findings.at(0).starts_with("signer certificate had expired"))

@@ -81,6 +81,25 @@ TEST(Amendment, TellsWhenPagesMayHaveMoved) {
     EXPECT_FALSE(amendment->keeps_trees());
 }
 
+// What is missing would come back as something else.
+TEST(Amendment, GivesUpBeforeItNeedsANumberThatIsReferredTo) {
+    std::vector<std::string> objects = two_pages;
+    const std::string gap = '(' + std::string(2000, ' ') + ')';  // so that nobody comes by it
+    objects.insert(objects.end(), {gap, "[2000 0 R]", gap});
+    SharedBytes bytes = share(build_pdf(objects));
+    for (const bool is_first : {true, false}) {
+        std::optional<Amendment> amendment = Amendment::begin(bytes);
+        const Document& document = amendment->objects();
+        QPDFObjectHandle notes = QPDFObjectHandle::newArray();
+        for (int i = 0; i < 1200; ++i)
+            notes.appendItem(document.qpdf().makeIndirectObject(QPDFObjectHandle::newInteger(i)));
+        document.catalog().replaceKey("/Notes", notes);
+        std::optional<Bytes> amended = amendment->finish();
+        ASSERT_EQ(amended.has_value(), is_first);
+        if (amended) bytes = share(std::move(*amended));
+    }
+}
+
 TEST(Amendment, RefusesWhatNeedsRepairs) {
     Bytes file = build_pdf(two_pages);
     const std::string table = "xref\n";

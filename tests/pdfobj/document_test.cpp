@@ -4,9 +4,11 @@
 
 #include <clocale>
 
+#include "base/deflate.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/placements.h"
 #include "pdfobj/rebuild.h"
 #include "support/pdf_builder.h"
 
@@ -40,6 +42,46 @@ TEST(Document, CountsNumbersThatAreOnlyReferredTo) {
         {"<</Type/Catalog/Pages 2 0 R/Missing[9 0 R 1009 0\nR 8000000 0 R]/Page(11 0 Rest)>>",
          "<</Kids[]/Count 0>>"});
     EXPECT_EQ(Document::open(share(plain)).highest_number(), 1009u);
+}
+
+// A file whose object 2 stands in an object stream.
+Bytes file_with_packed_object(const std::string& object, bool is_deflated) {
+    const Bytes text = to_bytes("2 0 " + object);
+    const Bytes data = is_deflated ? deflate(text) : text;
+    Bytes file = build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "null",
+                            stream_object(std::string(as_text(data)),
+                                          std::string("/Type/ObjStm/N 1/First 4") +
+                                              (is_deflated ? "/Filter/FlateDecode" : ""))});
+    Placements table;
+    table.add({1, 0}, as_text(file).find("1 0 obj"));
+    table.add({3, 0}, as_text(file).find("3 0 obj"));
+    table.add({4, 0}, file.size());
+    table.add_packed(2, 3, 0);
+    table.complete();
+    Dictionary entries{{"Type", Name{"XRef"}}, {"Size", 5}, {"Root", ObjectId{1, 0}}};
+    Bytes rows = table.stream_rows(entries);
+    entries.set("Length", rows.size());
+    const std::string place = std::to_string(file.size());
+    append(file, "4 0 obj\n");
+    write_pdf_object(file, Stream{std::move(entries), std::move(rows)});
+    append(file, "\nendobj\nstartxref\n" + place + "\n%%EOF\n");
+    return file;
+}
+
+// Who compares two states of a document has to see where something could come in.
+TEST(Document, RemembersReferencesToWhatIsMissing) {
+    const std::string pages =
+        "<</Kids[]/Count 0/Far 99999999999 0 R/Missing 9 %7\n0 %5 4\n R/More[8 1 R]>>";
+    for (const Bytes& file :
+         {build_pdf({"<</Type/Catalog/Pages 2 0 R>>", pages}), file_with_packed_object(pages, true),
+          file_with_packed_object("<</Kids[]/Count 0/Missing 9 0 R/More[8 1 R]>>", false)}) {
+        const Document document = Document::open(share(file), {.recover = false});
+        QPDFObjectHandle tree = document.catalog().getKey("/Pages");
+        ASSERT_TRUE(tree.isDictionary());
+        EXPECT_EQ(id_of(tree.getDictAsMap()["/Missing"]), (ObjectId{9, 0}));
+        EXPECT_EQ(id_of(tree.getKey("/More").getArrayItem(0)), (ObjectId{8, 1}));
+        EXPECT_TRUE(tree.getKey("/Missing").isNull());
+    }
 }
 
 TEST(Document, RecoversOnlyWhenAsked) {
@@ -122,6 +164,7 @@ TEST(Document, GivesUpOnLengthsThatLeadOnAndOn) {
 TEST(Document, GivesUpOnStringsThatNeverClose) {
     std::vector<std::string> objects(100'000, "(");
     objects[0] = "<</Type/Catalog/Pages 2 0 R>>";
+    objects[1] = "<</Kids[]/Count 0>>";
     const Document document = Document::open(share(build_pdf(objects)));
     for (const ObjectId id : document.listed())
         document.object(id).getTypeCode();

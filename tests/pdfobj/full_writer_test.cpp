@@ -6,6 +6,7 @@
 #include "pdfobj/incremental_update.h"
 #include "pdfobj/page_tree.h"
 #include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
 
 namespace orvan::pdfobj {
 namespace {
@@ -99,14 +100,40 @@ TEST_P(WriteDocument, KeepsMissingObjectsMissing) {
 // A few objects with huge numbers must not make a table that lists every number below.
 TEST_P(WriteDocument, KeepsTheTableSmall) {
     IncrementalUpdate update = new_incremental_update(Document::open(share(text_pdf({"a"}))));
-    update.push_pending_object({2'000'000'000, 0}, String{"far"});
+    update.push_pending_object({800'000, 0}, String{"far"});
     update.push_pending_object({1, 0}, Dictionary{{"Type", Name{"Catalog"}},
                                                   {"Pages", ObjectId{2, 0}},
-                                                  {"Far", ObjectId{2'000'000'000, 0}}});
+                                                  {"Far", ObjectId{800'000, 0}}});
     const Document source = Document::open(share(write_incremental_update(update)));
     const Bytes written = write_document(source, GetParam());
     EXPECT_LT(written.size(), 10'000u);
     EXPECT_EQ(open_strictly(written).catalog().getKey("/Far").getStringValue(), "far");
+}
+
+TEST_P(WriteDocument, CountsAnewWhereFewObjectsAreLeft) {
+    std::vector<std::string> texts(300, "gone");
+    texts.back() = "kept";
+    const Document document = Document::open(share(text_pdf(texts)));
+    const QPDFObjectHandle last = read_pages(document).back();
+    QPDFObjectHandle tree = document.catalog().getKey("/Pages");
+    tree.replaceKey("/Kids", QPDFObjectHandle::newArray({last}));
+    tree.replaceKey("/Count", QPDFObjectHandle::newInteger(1));
+
+    const TempFolder folder;
+    WriteOptions options = GetParam();
+    for (const bool keeps_numbers : {false, true}) {
+        options.keeps_numbers = keeps_numbers;
+        const Bytes written = write_document(document, options);
+        EXPECT_LT(written.size(), 1500U);
+        const Document copy = open_strictly(written);
+        ASSERT_EQ(read_pages(copy).size(), 1U);
+        const QPDFObjectHandle page = read_pages(copy)[0];
+        EXPECT_NE(page_content(page).text.find("(kept)"), std::string::npos);
+        EXPECT_EQ(id_of(page) == id_of(last), keeps_numbers);
+        if (keeps_numbers) continue;
+        write_file(folder / "a.pdf", written);
+        EXPECT_EQ(output_of("qpdf", {"--show-npages", folder / "a.pdf"}), "1\n");
+    }
 }
 
 }  // namespace

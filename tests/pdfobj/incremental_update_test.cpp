@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "pdfobj/number_room.h"
 #include "pdfobj/page_tree.h"
 #include "support/pdf_builder.h"
 
@@ -86,6 +87,17 @@ TEST(IncrementalUpdate, CountsOffsetsFromTheHeaderWhereTheFileDoes) {
     EXPECT_EQ(read_pages(document).size(), 1u);
 }
 
+// The objects of a signed file keep their numbers, however few are left.
+TEST(IncrementalUpdate, MakesHighNumbersFindable) {
+    for (const Bytes& file : {text_pdf({"page"}), file_with_xref_stream()}) {
+        IncrementalUpdate update = new_incremental_update(open_without_recovery(file));
+        update.push_pending_object({6000, 0}, Name{"Far"});
+        const Bytes updated = write_incremental_update(update);
+        EXPECT_FALSE(lacks_room(updated));
+        EXPECT_EQ(open_without_recovery(updated).object({6000, 0}).getName(), "/Far");
+    }
+}
+
 TEST(IncrementalUpdate, RefusesAFileWithoutAUsableStartxref) {
     Bytes file = text_pdf({"page"});
     const std::size_t at = as_text(file).rfind("startxref\n");
@@ -96,7 +108,7 @@ TEST(IncrementalUpdate, RefusesAFileWithoutAUsableStartxref) {
 
 TEST(IncrementalUpdate, RefusesAFileWithoutNumbersForMore) {
     IncrementalUpdate update = new_incremental_update(Document::open(share(text_pdf({"page"}))));
-    update.push_pending_object({2'147'483'646, 0}, Name{"Last"});
+    update.push_pending_object({largest_object_number, 0}, Name{"Last"});
     const Document document = Document::open(share(write_incremental_update(update)));
     EXPECT_THROW(new_incremental_update(document), PdfError);
 }

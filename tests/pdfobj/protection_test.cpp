@@ -5,6 +5,8 @@
 #include <qpdf/QPDFWriter.hh>
 
 #include "pdfobj/full_writer.h"
+#include "pdfobj/number_room.h"
+#include "pdfobj/stream_data.h"
 #include "support/locked_attachment.h"
 
 namespace orvan::pdfobj {
@@ -110,7 +112,10 @@ TEST_P(Encryptions, ComeBackAfterWorkInTheClear) {
     ASSERT_TRUE(protection);
 
     const Bytes clear = write_document(opened);
-    const Document worked_on = Document::open(share(clear), {.recover = false});
+    // The keys of what is encrypted are made of the objects' numbers. This one is too high to stay.
+    const Document worked_on =
+        Document::open(share(clear), {.recover = false, .highest_old_number = 5000});
+    worked_on.catalog().replaceKey("/Far", new_stream(worked_on, to_bytes("far")));
     EXPECT_FALSE(worked_on.encrypted());
     EXPECT_FALSE(has_text(clear, "/Crypt"));
     expect_content(worked_on);
@@ -126,6 +131,8 @@ TEST_P(Encryptions, ComeBackAfterWorkInTheClear) {
             const Document document =
                 Document::open(share(saved), {.password = password, .recover = false});
             expect_content(document);
+            EXPECT_LT(id_of(document.catalog().getKey("/Far")).number, 20U);
+            EXPECT_TRUE(can_be_decoded(document.catalog().getKey("/Far")));
             int permissions_before = 0;
             int permissions_after = 0;
             int revision = 0;
@@ -178,16 +185,19 @@ TEST(Protection, CoversAttachmentsAlone) {
 TEST(Protection, OfAttachmentsStaysWithoutTheirPassword) {
     const Bytes original = pdf_with_locked_attachment();
     expect_password_needed(original, std::nullopt);
-    const Document document = Document::open(share(original), {.leave_attachments_locked = true});
+    const Document document = Document::open(
+        share(original), {.leave_attachments_locked = true, .highest_old_number = 5000});
     EXPECT_TRUE(document.is_locked(document.object({5, 0})));
     EXPECT_FALSE(document.is_locked(document.object({6, 0})));
     document.catalog().replaceKey("/Lang", QPDFObjectHandle::newString("sr"));
+    document.catalog().replaceKey("/Far", new_stream(document, to_bytes("far")));
     const Bytes saved = write_document(document);
+    EXPECT_FALSE(lacks_room(saved));
     EXPECT_FALSE(has_text(saved, "attached"));
     EXPECT_TRUE(has_text(saved, "readable"));
     const Bytes clear = write_document(Document::open(share(saved), {.password = "owner"}));
     EXPECT_TRUE(has_text(clear, "attached"));
-    EXPECT_TRUE(has_text(clear, "/Lang (sr)"));
+    EXPECT_EQ(Document::open(share(clear)).catalog().getKey("/Lang").getStringValue(), "sr");
 
     const Protection protection = Protection::create("another", "", {});
     EXPECT_THROW(write_document(document, {.protection = &protection}), PdfError);

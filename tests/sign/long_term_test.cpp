@@ -61,10 +61,11 @@ TEST_F(LongTermSigning, TheFileBringsWhatOthersNeedToCheckIt) {
     ASSERT_TRUE(inventory.dss);
     std::string subjects;
     for (const Bytes& certificate : inventory.dss->certs)
-        subjects += read_piece(certificate, "x509 -inform DER -in piece -noout -subject");
+        subjects +=
+            read_piece(certificate, "x509 -inform DER -in piece -noout -subject -nameopt RFC2253");
     EXPECT_EQ(subjects,
-              "subject=CN = signer\nsubject=CN = Authority\nsubject=CN = tsa, O = Test\n"
-              "subject=O = Test, CN = Test authority\n");
+              "subject=CN=signer\nsubject=CN=Authority\nsubject=O=Test,CN=tsa\n"
+              "subject=CN=Test authority,O=Test\n");
     ASSERT_EQ(inventory.dss->ocsps.size(), 1U);
     const std::string response =
         read_piece(inventory.dss->ocsps[0], "ocsp -respin piece -noverify -text");
@@ -150,9 +151,9 @@ TEST_F(LongTermSigning, TheRevocationListStepsInForTheResponder) {
     const SigningOutcome outcome = sign();
     EXPECT_TRUE(outcome.ltv_embedded);
     const morvel::SignatureInventory inventory = morvel::inspect_signatures(outcome.file);
-    const std::string list =
-        read_piece(inventory.dss->crls.at(0), "crl -inform DER -in piece -text");
-    EXPECT_NE(list.find("Issuer: CN = Authority"), std::string::npos);
+    EXPECT_EQ(read_piece(inventory.dss->crls.at(0),
+                         "crl -inform DER -in piece -noout -issuer -nameopt RFC2253"),
+              "issuer=CN=Authority\n");
 }
 
 TEST_F(LongTermSigning, WithoutItsServersTheSignatureIsMadeAllTheSame) {

@@ -16,4 +16,13 @@ inline void run_in(const std::filesystem::path& folder, const std::string& comma
     ADD_FAILURE() << command;
 }
 
+// Runs "openssl x509" with these arguments for a certificate that has ended. Older releases take no
+// dates, later ones no negative number of days.
+inline void make_expired_certificate(const std::filesystem::path& folder,
+                                     const std::string& arguments) {
+    const std::string make = "openssl x509 " + arguments;
+    run_in(folder, make + " -days -1 || " + make +
+                       " -not_before 20250101000000Z -not_after 20250102000000Z");
+}
+
 }  // namespace orvan::test

@@ -56,11 +56,11 @@ echo 01 > revoked.number
                      "\tunknown\t/CN=tsa\n");
     }
 
-    // From now on it stamps with a certificate that ended yesterday.
+    // From now on it stamps with a certificate that has ended.
     void let_expire() {
-        run_in(folder_,
-               "openssl x509 -req -in tsa.csr -CA authority.pem -CAkey authority.key -extfile "
-               "tsa.ext -days -1 -out tsa.pem");
+        make_expired_certificate(folder_,
+                                 "-req -in tsa.csr -CA authority.pem -CAkey authority.key "
+                                 "-extfile tsa.ext -out tsa.pem");
     }
 
     std::string url() const { return server_.url("/tsa"); }

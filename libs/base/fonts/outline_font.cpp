@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "cff_writing.h"
 #include "font_file.h"
 
 namespace orvan::fonts {
@@ -20,84 +21,35 @@ int to_units(double ems) {
 // The outlines are written as CFF and not as TrueType: FreeType takes those of TrueType fonts
 // without instructions for something to be improved, and bends small letters.
 
-// Letters are drawn by a pen that is told how far to go.
-class Pen {
-  public:
-    explicit Pen(Bytes& out) : out_(out) {}
-
-    void number(int value) {
-        out_.push_back(28);
-        append_u16(out_, as_u16(value));
-    }
-    void go_to(Point to) {
-        const int x = to_units(to.x);
-        const int y = to_units(to.y);
-        number(x - x_);
-        number(y - y_);
-        x_ = x;
-        y_ = y;
-    }
-    enum Operator : std::uint8_t { Line = 5, Curve = 8, End = 14, Move = 21 };
-    void operate(Operator what) { out_.push_back(what); }
-
-  private:
-    Bytes& out_;
-    int x_ = 0;
-    int y_ = 0;
-};
-
 Bytes draw(const LetterOutline& letter) {
     Bytes out;
-    Pen pen(out);
-    pen.number(to_units(letter.advance));
+    CffPen pen(out, units_per_em);
+    pen.number(letter.advance);
     for (const LetterOutline::Contour& contour : letter.contours) {
         pen.go_to(contour.start);
-        pen.operate(Pen::Move);
+        pen.operate(CffPen::Move);
         for (const LetterOutline::Curve& curve : contour.curves) {
             pen.go_to(curve.control1);
             pen.go_to(curve.control2);
             pen.go_to(curve.end);
-            pen.operate(Pen::Curve);
+            pen.operate(CffPen::Curve);
         }
     }
-    pen.operate(Pen::End);
-    return out;
-}
-
-// Some values one after the other, with the places where each begins.
-Bytes make_index(const std::vector<Bytes>& values) {
-    Bytes out;
-    append_u16(out, values.size());
-    if (values.empty()) return out;
-    out.push_back(4);  // bytes for each place
-    std::size_t place = 1;
-    append_u32(out, place);
-    for (const Bytes& value : values)
-        append_u32(out, place += value.size());
-    for (const Bytes& value : values)
-        append(out, value);
+    pen.operate(CffPen::End);
     return out;
 }
 
 Bytes make_outlines(const std::vector<Bytes>& drawings) {
-    const auto entry = [](std::initializer_list<std::size_t> numbers, std::uint8_t key) {
-        Bytes out;
-        for (const std::size_t number : numbers) {
-            out.push_back(29);
-            append_u32(out, number);
-        }
-        out.push_back(key);
-        return out;
-    };
     constexpr std::size_t dictionary_size = 23;
     Bytes out{1, 0, 4, 4};
     append(out, make_index({to_bytes("Typing")}));
     const std::size_t start = out.size() + make_index({Bytes(dictionary_size)}).size() +
                               make_index({}).size() * 2;  // no names, no shared drawings
     const std::size_t names_size = 5;
-    Bytes dictionary = entry({start}, 15);
-    append(dictionary, entry({start + names_size}, 17));
-    append(dictionary, entry({0, start}, 18));
+    Bytes dictionary;
+    add_entry(dictionary, CffKey::Charset, {start});
+    add_entry(dictionary, CffKey::CharStrings, {start + names_size});
+    add_entry(dictionary, CffKey::Private, {0, start});
     append(out, make_index({dictionary}));
     append(out, make_index({}));
     append(out, make_index({}));

@@ -5,10 +5,11 @@
 
 #include "../verify/form_field.h"
 #include "field_value.h"
+#include "parts.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/widgets.h"
-#include "places.h"
 
 namespace morvel {
 
@@ -17,8 +18,6 @@ using orvan::pdfobj::inherited;
 using orvan::pdfobj::number_of;
 
 namespace {
-
-enum Flag : long long { hidden = 0x02, read_only = 0x40, locked = 0x80, locked_contents = 0x200 };
 
 bool has_room(QPDFObjectHandle box) {
     constexpr double least_side = 0.001;
@@ -114,21 +113,31 @@ bool is_comment(QPDFObjectHandle annotation) {
            kinds.contains(subtype.getName());
 }
 
+// A field of a form, with nothing in it that some viewer may know and we do not. One that no page
+// shows has no place and no look: others draw whatever has them.
+bool is_known_kind(QPDFObjectHandle annotation) {
+    static const std::set<std::string> of_fields{"/DA",   "/DR", "/FT", "/Ff",     "/Kids",
+                                                 "/Lock", "/Q",  "/SV", "/T",      "/TM",
+                                                 "/TU",   "/V",  "/DV", "/Parent", "/Type"};
+    static const std::set<std::string> of_widgets{
+        "/AP", "/AS", "/BS",   "/Border",       "/C",      "/F", "/H", "/M", "/MK",
+        "/NM", "/P",  "/Rect", "/StructParent", "/Subtype"};
+    const bool is_shown = annotation.getKey("/Subtype").isNameAndEquals("/Widget");
+    return is_field(annotation) &&
+           std::ranges::all_of(annotation.getKeys(), [&](const std::string& key) {
+               return of_fields.contains(key) || (is_shown && of_widgets.contains(key));
+           });
+}
+
 // Some viewers mark these words themselves, whatever the look says.
 bool marks_words_elsewhere(QPDFObjectHandle comment) {
     constexpr double rounding = 3;
     const auto rect = orvan::pdfobj::read_rect(comment.getKey("/Rect"));
-    QPDFObjectHandle words = comment.getKey("/QuadPoints");
-    if (!rect || !words.isArray()) return false;
+    const auto room = orvan::pdfobj::room_without_appearance(comment);
+    if (!room || !comment.hasKey("/QuadPoints")) return false;
     const auto place = rect->normalised();
-    for (int i = 0; i < words.getArrayNItems(); ++i) {
-        const double number = number_of(words.getArrayItem(i)).value_or(NAN);
-        const bool is_within =
-            i % 2 == 0 ? place.left - rounding <= number && number <= place.right + rounding
-                       : place.bottom - rounding <= number && number <= place.top + rounding;
-        if (!is_within) return true;
-    }
-    return false;
+    return room->left < place.left - rounding || room->right > place.right + rounding ||
+           room->bottom < place.bottom - rounding || room->top > place.top + rounding;
 }
 
 // Without a look all know where an icon or a marker goes, but not what else looks like.
@@ -149,7 +158,7 @@ bool shows_nothing(QPDFObjectHandle widget) {
 
 bool is_unseen_annotation(QPDFObjectHandle annotation) {
     // Readers make different things of a number that is too large.
-    constexpr long long all_flags = 0xFFFF;
+    constexpr long long all_flags = 0xFFFF, hidden = 0x02;
     QPDFObjectHandle flags = annotation.getKey("/F"), open = annotation.getKey("/Open");
     if (flags.isInteger() && flags.getIntValue() >= 0 && flags.getIntValue() <= all_flags &&
         (flags.getIntValue() & hidden)) {
@@ -191,32 +200,33 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     if (++addition_count_ > most_additions || depth > largest_depth) return false;
     if (!annotation.isDictionary() || !is_well_formed(annotation) || acts(annotation)) return false;
     if (annotation.isIndirect()) revision_.new_annotations.insert(id_of(annotation));
+    if (is_comment(annotation)) {
+        if (is_by_an_authority()) return false;
+        revision_.only_preserves = false;
+        comments_.insert(id_of(annotation));
+        return true;
+    }
+    if (!is_known_kind(annotation)) return false;
     const bool is_own = this->is_own(annotation);
     const bool is_seen = !is_unseen_annotation(annotation) && !takes_no_room(annotation);
     if (!is_seen && is_own) return true;
     if (is_by_an_authority()) return false;
     revision_.only_preserves = false;
-    if (is_comment(annotation)) {
-        comments_.insert(id_of(annotation));
-        return true;
-    }
     // Some programs leave a field out of the form that stands on a page.
     if (is_signature_field(annotation) && stood_on_page(id_of(annotation))) return true;
-    if (!is_by_a_person()) return false;
     // Viewers take all fields of one name for one field, and show the value of any of them.
     if (annotation.hasKey("/T")) new_names_.insert(field_name(annotation));
     // Notes and frames can stand below a signature field too, and viewers draw those.
-    const bool is_place_for_others = is_field(annotation) && is_signature_field(annotation) &&
-                                     has_blank_look(annotation) && !annotation.hasKey("/MK") &&
-                                     !annotation.hasKey("/V");
+    const bool is_place_for_others = is_signature_field(annotation) && has_blank_look(annotation) &&
+                                     !annotation.hasKey("/MK") && !annotation.hasKey("/V");
     if (is_place_for_others && is_seen) places_.insert(id_of(annotation));
-    if (is_own || is_place_for_others) {
+    if (is_place_for_others || (is_own && is_by_a_person())) {
         if (annotation.hasKey("/Rect")) revision_.new_fields.push_back(field_name(annotation));
+        if (!is_by_a_person()) revision_.unsigned_place = title_of(annotation) + " came";
         return true;
     }
-    // A node of the field tree, which shows nothing itself.
     QPDFObjectHandle kids = annotation.getKey("/Kids");
-    return !annotation.hasKey("/Subtype") && !annotation.hasKey("/V") && kids.isArray() &&
+    return !annotation.hasKey("/Subtype") && kids.isArray() &&
            std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {
                return may_add(kid, depth + 1);
            });
@@ -257,26 +267,6 @@ bool AnnotationJudge::fill_in(const std::string& what) {
     revision_.only_preserves = false;
     if (!is_by_a_person() && revision_.unsigned_filling.empty()) revision_.unsigned_filling = what;
     return true;
-}
-
-bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle before,
-                                       QPDFObjectHandle after) {
-    if (!is_field(before)) return false;
-    const auto only_sets = [&](long long flags) {
-        QPDFObjectHandle former = before.getKey(key), present = after.getKey(key);
-        if (!former.isNull() && !former.isInteger()) return false;
-        const long long set = former.isNull() ? 0 : former.getIntValue();
-        return present.isInteger() && (present.getIntValue() & ~flags) == (set & ~flags) &&
-               (set & ~present.getIntValue()) == 0;
-    };
-    const auto becomes_empty = [&] {  // which says nothing
-        QPDFObjectHandle present = after.getKey(key);
-        return before.getKey(key).isNull() && present.isDictionary() && present.getKeys().empty();
-    };
-    const bool may_change = key == "/M" || (key == "/MK" && becomes_empty()) ||
-                            (key == "/F" && only_sets(read_only | locked | locked_contents)) ||
-                            (key == "/Ff" && only_sets(1));  // read-only
-    return may_change && fill_in(title_of(before) + " was changed");
 }
 
 void AnnotationJudge::finish(std::span<const ObjectId> annotations) {

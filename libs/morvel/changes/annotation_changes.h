@@ -26,18 +26,11 @@ class AnnotationJudge {
     AnnotationJudge(RevisionInfo& revision, const orvan::pdfobj::Document& before,
                     const orvan::pdfobj::Document& after);
 
-    bool revision_is_signed() const {
-        return revision_.has_signature || revision_.has_doc_timestamp;
-    }
-
     // For the annotations of a page and for the fields of a form.
-    bool may_add(QPDFObjectHandle annotation) { return may_add(annotation, 0); }
+    bool may_add(QPDFObjectHandle annotation, int depth = 0);
 
     // A field of the revision's signatures.
     bool is_own(QPDFObjectHandle annotation) const;
-
-    // Whether the entry may change to what it is now, whatever that is.
-    bool may_change_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after);
 
     // A comment that came after the first signature, where comments are left open to everybody:
     // they can be corrected and taken back.
@@ -61,7 +54,6 @@ class AnnotationJudge {
 
     bool is_by_a_person() const { return revision_.has_signature; }
     bool is_by_an_authority() const { return revision_.has_doc_timestamp && !is_by_a_person(); }
-    bool may_add(QPDFObjectHandle annotation, int depth);
     bool stood_on_page(ObjectId annotation) const;
     std::set<ObjectId> with_widgets(std::span<const ObjectId> fields) const;
 

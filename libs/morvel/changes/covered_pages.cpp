@@ -1,11 +1,10 @@
-#include "covered_pages.h"
-
 #include <algorithm>
 #include <map>
 #include <mutex>
 
 #include "../core/digest.h"
 #include "base/packed_values.h"
+#include "revisions.h"
 
 namespace morvel {
 

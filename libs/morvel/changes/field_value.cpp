@@ -3,14 +3,13 @@
 #include <algorithm>
 
 #include "base/unicode.h"
-#include "pdfobj/content_stream.h"
-#include "pdfobj/page_painting.h"
+#include "pdfobj/appearances/shown.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/shown_text.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/widgets.h"
+#include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
-#include "places.h"
+#include "plain_writing.h"
 
 namespace morvel {
 
@@ -43,38 +42,15 @@ bool says_something(QPDFObjectHandle value) {
     return !value.isNull();
 }
 
-// Also true for what cannot be read.
+// Also true for what cannot be read. Readers differ in what they make of an odd beginning, so that
+// what draws nothing has nothing but blanks and comments, to its last byte.
 bool draws_something(QPDFObjectHandle appearance) {
     constexpr std::size_t largest_appearance = 1 << 20;
     if (!appearance.isStream()) return !appearance.isNull();
     orvan::Bytes content;
     if (!orvan::pdfobj::append_decoded_data(content, appearance, largest_appearance)) return true;
-    bool found = false;
-    orvan::pdfobj::for_each_operation(orvan::as_text(content), [&](const auto&) {
-        found = true;
-        return false;
-    });
-    return found;
-}
-
-// Without spaces; nothing when nobody can tell.
-std::string text_in_look(QPDFObjectHandle look) {
-    if (!look.isStream()) return {};
-    const std::string content = drawing_text(look, Place::FieldLook);
-    std::string shown;
-    orvan::pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
-    const auto painting = orvan::pdfobj::read_painting(look.getDict(), content, fonts);
-    for (const orvan::pdfobj::PaintedText& text : painting.texts) {
-        const auto& font = text.state->font;
-        if (!font) return {};
-        for (const auto& element : orvan::pdfobj::text_elements(text.operand, *font)) {
-            if (!element.is_letter) continue;
-            if (font->text(element.code).empty()) return {};
-            for (const char32_t letter : font->text(element.code))
-                if (letter > U' ') orvan::append_utf8(shown, letter);
-        }
-    }
-    return shown;
+    const std::string_view text = orvan::as_text(content);
+    return !is_plain_comment(text) || orvan::pdfobj::skip_space(text, 0) < text.size();
 }
 
 }  // namespace
@@ -122,8 +98,9 @@ bool says_other_than_its_value(QPDFObjectHandle widget) {
         return false;
     }
     std::string expected = orvan::pdfobj::decode_text(value.getStringValue());
-    std::erase_if(expected, [](unsigned char letter) { return letter <= ' '; });
-    const std::string shown = text_in_look(shown_look(widget));
+    std::string shown = orvan::pdfobj::text_in_look(shown_look(widget));
+    for (std::string* text : {&expected, &shown})
+        std::erase_if(*text, [](unsigned char letter) { return letter <= ' '; });
     return !shown.empty() && shown != expected;
 }
 

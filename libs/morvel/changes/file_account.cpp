@@ -405,6 +405,36 @@ bool stand_where_listed(std::string_view file, const RevisionObjects& listed) {
     });
 }
 
+std::string find_unsigned_part(std::string_view file, std::size_t begin,
+                               const RevisionObjects& listed, std::span<const UnsignedGap> gaps) {
+    const auto length_of = lengths(file, listed);
+    const std::size_t head = std::min(file.find("%PDF-"), file.size());  // places count from there
+    for (const StoredObject& object : listed.all()) {
+        const std::size_t place = head + static_cast<std::size_t>(object.offset);
+        const auto start = read_object_start(file, place);
+        if (object.holder != 0 || place < begin || !start || start->id.number != object.number)
+            continue;
+        const auto value = read_raw_value(file, start->value);
+        std::size_t end = value ? value->end : file.size();
+        const bool is_stream = value && Cursor(file, skip_space(file, end)).sees("stream");
+        const auto whole = is_stream ? read_raw_object(file, place, length_of) : std::nullopt;
+        if (!value || (is_stream && !whole))
+            return object_name(object.number) + " does not end within the document";
+        if (is_stream) end = whole->end;
+        for (const UnsignedGap& gap : gaps) {
+            if (end <= gap.begin || gap.end <= start->begin) continue;
+            bool is_own = false;
+            read_raw_value(file, value->begin, [&](std::string_view word, bool) {
+                is_own |=
+                    word.data() == file.data() + gap.begin && word.size() == gap.end - gap.begin;
+            });
+            if (!is_own || is_stream)
+                return object_name(object.number) + " is read out of the value of a signature";
+        }
+    }
+    return {};
+}
+
 std::string find_doubt(const Update& update, std::span<const std::uint32_t> revived) {
     return UpdateReview(update).run(revived);
 }

@@ -23,6 +23,17 @@ std::map<std::uint32_t, std::size_t> find_strays(std::string_view file,
 // Where a table leads to something else, many readers look for all objects.
 bool stand_where_listed(std::string_view file, const RevisionObjects& listed);
 
+// Where a signature keeps its value, in the midst of the signed bytes.
+struct UnsignedGap {
+    std::size_t begin = 0, end = 0;
+};
+
+// What lets readers take something else than a signature out of such bytes, or out of those behind
+// the file, where the next signature may have them. `file` ends with a revision, and the objects
+// from `begin` on came with it.
+std::string find_unsigned_part(std::string_view file, std::size_t begin,
+                               const RevisionObjects& listed, std::span<const UnsignedGap> gaps);
+
 struct Update {
     std::string_view file;  // up to behind the update's "%%EOF"
     std::size_t begin = 0;  // behind that of the revision before

@@ -118,7 +118,7 @@ bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists
     constexpr std::size_t longest_name = 127;                 // the limit for names
     if (word[0] == '(') return word.find('\r') == word.npos;  // to some "\r\n" is two characters
     if (word[0] == '<') return true;
-    if (word[0] == '/') return word.size() > 1 && word.size() <= longest_name;
+    if (word[0] == '/') return word.size() <= longest_name;
     if (word == "true" || word == "false" || word == "null") return true;
     return word.ends_with('R') ? is_clear_reference(word, exists) : is_clear_number(word);
 }
@@ -191,7 +191,9 @@ std::set<std::string> find_unclear_words(std::string_view text, std::size_t at,
         const auto begin = static_cast<std::size_t>(word.data() - text.data());
         take_gap(begin);
         end = begin + word.size();
-        if (!has_plain_bytes(word) || !is_clear(word, exists) || (is_entry && word == "null"))
+        // As the value of an entry, a name without letters is one to all.
+        if (!has_plain_bytes(word) || !is_clear(word, exists) || (is_entry && word == "null") ||
+            (!is_entry && word == "/"))
             found.emplace(word);
     });
     if (!value) return {"no value"};

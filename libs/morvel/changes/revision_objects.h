@@ -10,6 +10,8 @@
 
 namespace morvel {
 
+struct RevisionInfo;
+
 // Where a revision keeps one object. The bytes of an updated file are never rewritten, so an
 // object that two revisions keep at the same place is the same in both.
 struct StoredObject {
@@ -50,5 +52,12 @@ struct ParsedRevision {
     orvan::pdfobj::Document document;
     RevisionObjects stored;
 };
+
+// Goes through two revisions side by side as a reader does, from the trailer down, and follows each
+// reference as its own revision resolves it. Every difference that is met has to be allowed at its
+// place; what is not met cannot be seen.
+//
+// Fills in `info`, whose signatures are known. Throws CoreError when the work has no end.
+void judge_changes(const ParsedRevision& before, const ParsedRevision& after, RevisionInfo& info);
 
 }  // namespace morvel

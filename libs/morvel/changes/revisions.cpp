@@ -10,7 +10,7 @@
 #include "file_account.h"
 #include "pdfobj/placements.h"
 #include "pdfobj/syntax.h"
-#include "revision_changes.h"
+#include "revision_objects.h"
 
 namespace morvel {
 
@@ -72,6 +72,7 @@ void assign_signatures(std::vector<RevisionInfo>& revisions,
         revision->is_open |= signature.standing == Standing::Open;
         (signature.is_doc_timestamp ? revision->has_doc_timestamp : revision->has_signature) = true;
         revision->signed_fields.push_back(signature.field);
+        revision->unsigned_gaps.push_back(signature.gap);
     }
     revisions.erase(revisions.begin(), first_signed);
 }
@@ -135,22 +136,22 @@ std::string find_trap(std::string_view file, const std::optional<orvan::pdfobj::
 class ChangeReview {
   public:
     ChangeReview(const SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password,
-                 const RevisionInfo& first)
+                 RevisionInfo& first)
         : pdf_(pdf), password_(password) {
         take(parse_revision(pdf, password, first), first);
-        if (current_) trap_ = find_trap(text_until(end_), password, *current_);
     }
 
     // Compares the revision with the one before it.
     void judge(RevisionInfo& revision) {
         std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
+        if (current_ && !trap_) trap_ = find_trap(text_until(end_), password_, *current_);
         if (current_ && next) {
             revision.comments = std::move(comments_);
             judge_changes(*current_, *next, revision);
             comments_ = revision.comments;
             current_->document.require_readable();
             next->document.require_readable();
-            if (revision.doubt.empty()) revision.doubt = trap_;
+            if (revision.doubt.empty()) revision.doubt = trap_.value_or("");
             if (revision.doubt.empty()) {
                 revision.doubt =
                     find_doubt({text_until(revision.marker_end), end_, *current_, *next},
@@ -167,10 +168,13 @@ class ChangeReview {
         return orvan::as_text(*pdf_).substr(0, end);
     }
 
-    void take(std::optional<ParsedRevision> revision, const RevisionInfo& info) {
+    void take(std::optional<ParsedRevision> revision, RevisionInfo& info) {
         current_ = std::move(revision);
-        end_ = info.marker_end;
+        const std::size_t begin = std::exchange(end_, info.marker_end);
         if (!current_) return;
+        info.unsigned_part = find_unsigned_part(text_until(end_), has_unsigned_part_ ? 0 : begin,
+                                                current_->stored, info.unsigned_gaps);
+        has_unsigned_part_ |= !info.unsigned_part.empty();
         object_count_ += current_->stored.all().size();
         if (object_count_ > largest_object_count) {
             throw CoreError::invalid_structure("too many revisions");
@@ -181,7 +185,8 @@ class ChangeReview {
     const std::optional<orvan::pdfobj::Password>& password_;
     std::optional<ParsedRevision> current_;
     std::size_t end_ = 0;                         // of it
-    std::string trap_;                            // in the first revision
+    bool has_unsigned_part_ = false;              // which may run on through later updates
+    std::optional<std::string> trap_;             // in the first revision, once it was looked for
     std::set<orvan::pdfobj::ObjectId> comments_;  // that came since then
     std::size_t object_count_ = 0;
 };
@@ -194,6 +199,7 @@ std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
     if (!later.unsigned_filling.empty() && limits.liberty == Liberty::None && !is_signed_later) {
         return later.unsigned_filling;
     }
+    if (!later.unsigned_place.empty() && !is_signed_later) return later.unsigned_place;
     if (limits.no_changes && !later.only_preserves) {
         return "the document was certified against all changes";
     }
@@ -217,7 +223,7 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
     if (revisions.size() > largest_revision_count) {
         throw CoreError::invalid_structure("too many revisions");
     }
-    if (revisions.size() > 1) {
+    if (!revisions.empty()) {
         try {
             ChangeReview review(pdf, password, revisions.front());
             for (RevisionInfo& later : std::span(revisions).subspan(1))
@@ -231,9 +237,10 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
 
 bool has_trap(const SharedBytes& pdf) {
     const RevisionInfo last = find_revisions(orvan::as_text(*pdf)).back();
+    const std::string_view file = orvan::as_text(*pdf).substr(0, last.marker_end);
     const auto revision = parse_revision(pdf, {}, last);
-    return !revision ||
-           !find_trap(orvan::as_text(*pdf).substr(0, last.marker_end), {}, *revision).empty();
+    return !revision || !find_trap(file, {}, *revision).empty() ||
+           !find_unsigned_part(file, 0, revision->stored, {}).empty();
 }
 
 std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
@@ -250,7 +257,7 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     const auto own = revision_signed_at(analysis, signed_end);
     if (!own) {
         const bool at_end = signed_end >= analysis.file_size;
-        return {at_end, !at_end, false,
+        return {at_end, !at_end, false, false,
                 at_end ? "" : "bytes follow that no signature accounts for"};
     }
     LaterChanges changes{.covers_latest_revision = true};
@@ -264,7 +271,7 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
         signature_count -= is_vouched_for(later);
         const bool is_signed_later = signature_count > 0;
         const std::string objection = objection_to(later, limits, is_signed_later);
-        if (!objection.empty()) return {false, true, false, objection};
+        if (!objection.empty()) return {false, true, false, false, objection};
         for (const FilledField& field : later.filled_fields) {
             const bool is_new = std::ranges::find(filled, field.name) == filled.end();
             if (field.is_seen && is_new) filled.push_back(field.name);
@@ -272,9 +279,12 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
         changes.commented_pages.insert(changes.commented_pages.end(), later.commented_pages.begin(),
                                        later.commented_pages.end());
     }
+    for (const RevisionInfo& state : std::span(analysis.revisions).subspan(*own)) {
+        if (!state.unsigned_part.empty()) return {false, false, true, true, state.unsigned_part};
+    }
     const auto unclear =
         std::ranges::find_if(since, [](const RevisionInfo& later) { return !later.doubt.empty(); });
-    if (unclear != since.end()) return {false, false, true, unclear->doubt};
+    if (unclear != since.end()) return {false, false, true, false, unclear->doubt};
     return changes;
 }
 

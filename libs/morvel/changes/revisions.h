@@ -10,6 +10,7 @@
 
 #include "base/bytes.h"
 #include "change_limits.h"
+#include "file_account.h"
 #include "page_pictures.h"
 
 namespace morvel {
@@ -28,6 +29,7 @@ struct SignatureEnd {
     // may show nothing.
     Standing standing = Standing::Sound;
     orvan::pdfobj::ObjectId field = {};
+    UnsignedGap gap = {};
 };
 
 struct FilledField {
@@ -46,6 +48,9 @@ struct RevisionInfo {
     bool has_doc_timestamp = false;
     bool is_open = false;                                // by the standing of one of them
     std::vector<orvan::pdfobj::ObjectId> signed_fields;  // of these
+    std::vector<UnsignedGap> unsigned_gaps;
+    // What anybody could change without a trace, as readers find it in no signed bytes; else empty.
+    std::string unsigned_part;
 
     // The rest compares the revision with the one before it.
 
@@ -57,6 +62,7 @@ struct RevisionInfo {
     // What was filled in without a signature, or else empty. Who signs later vouches for it, as for
     // what is filled in while signing.
     std::string unsigned_filling;
+    std::string unsigned_place;  // for a signature, which nobody but who signs later may add
     std::vector<FilledField> filled_fields;
     std::vector<std::string> new_fields;  // that take room on a page, by their full names
     std::vector<DrawnPage> drawn_pages;
@@ -113,8 +119,9 @@ struct LaterChanges {
     // see find_covered_pages().
     bool covers_latest_revision = false;
     bool suspicious = false;
-    bool is_unclear = false;     // nobody can tell what all readers make of it
-    std::string objection = {};  // what is suspicious or unclear, where that is known
+    bool is_unclear = false;          // nobody can tell what all readers make of it
+    bool is_partly_unsigned = false;  // for the same reason, whether or not anything came later
+    std::string objection = {};       // what is suspicious or unclear, where that is known
     std::vector<std::string> filled_fields = {};  // with what people see, each once
     std::vector<std::size_t> commented_pages = {};
 };
@@ -123,5 +130,12 @@ struct LaterChanges {
 // these limits. One that ends at no revision although bytes follow it is suspicious.
 LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
                            const ChangeLimits& limits = {});
+
+// For each of these revisions, with which somebody signed: what all pages show now that they did
+// not show then. None where that cannot be told. Without a comparer the analysis alone speaks, and
+// nobody can tell what the later looks that it knows of do to the pages.
+std::vector<std::optional<PageComparison>> compare_pages(
+    orvan::ByteView pdf, const RevisionAnalysis& analysis,
+    std::span<const std::size_t> signed_revisions, const PageComparer& comparer);
 
 }  // namespace morvel

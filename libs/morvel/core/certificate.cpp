@@ -38,6 +38,21 @@ std::string name_text(const X509_NAME* name) {
     return length > 0 ? std::string(text, static_cast<std::size_t>(length)) : std::string();
 }
 
+std::optional<std::string> common_name_of(const X509_NAME* name) {
+    // The last one in the encoding is the most specific.
+    int found = -1;
+    for (int i = -1; (i = X509_NAME_get_index_by_NID(name, NID_commonName, i)) >= 0;)
+        found = i;
+    if (found < 0) return std::nullopt;
+    unsigned char* text = nullptr;
+    const int length =
+        ASN1_STRING_to_UTF8(&text, X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, found)));
+    if (length < 0) return std::nullopt;
+    std::string result(reinterpret_cast<const char*>(text), static_cast<std::size_t>(length));
+    OPENSSL_free(text);
+    return result;
+}
+
 }  // namespace
 
 struct Certificate::Decoded {
@@ -163,19 +178,11 @@ std::string Certificate::issuer_text() const {
 }
 
 std::optional<std::string> Certificate::common_name() const {
-    const X509_NAME* name = X509_get_subject_name(x509());
-    // The last one in the encoding is the most specific.
-    int found = -1;
-    for (int i = -1; (i = X509_NAME_get_index_by_NID(name, NID_commonName, i)) >= 0;)
-        found = i;
-    if (found < 0) return std::nullopt;
-    unsigned char* text = nullptr;
-    const int length =
-        ASN1_STRING_to_UTF8(&text, X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, found)));
-    if (length < 0) return std::nullopt;
-    std::string result(reinterpret_cast<const char*>(text), static_cast<std::size_t>(length));
-    OPENSSL_free(text);
-    return result;
+    return common_name_of(X509_get_subject_name(x509()));
+}
+
+std::optional<std::string> Certificate::issuer_common_name() const {
+    return common_name_of(X509_get_issuer_name(x509()));
 }
 
 std::optional<ByteView> Certificate::extension(std::string_view oid) const {

@@ -33,6 +33,7 @@ class Certificate {
     std::string subject_text() const;  // RFC 4514, letters beyond ASCII as they are
     std::string issuer_text() const;
     std::optional<std::string> common_name() const;
+    std::optional<std::string> issuer_common_name() const;
 
     // The content of an extension's OCTET STRING by dotted OID.
     std::optional<ByteView> extension(std::string_view oid) const;

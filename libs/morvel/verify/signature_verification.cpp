@@ -141,8 +141,8 @@ void check_chain(const VerifyOptions& options, const std::vector<Certificate>& p
     }
 }
 
-// Without a trusted time-stamp there is only the signer's claim: anybody can add another stamp, with
-// any time, to what somebody has signed.
+// Without a trusted time-stamp there is only the signer's claim: anybody can add another stamp,
+// with any time, to what somebody has signed.
 std::optional<UtcTime> known_signing_time(const SignatureVerification& signature) {
     if (signature.timestamp_time) return signature.timestamp_time;
     if (signature.signing_time_attribute) return signature.signing_time_attribute;

@@ -67,7 +67,12 @@ struct CmsOutcome {
     std::string reason;
 
     // Why it cannot be told whether the signature holds, though what was signed did not change.
-    enum class Obstacle : std::uint8_t { None, NoCertificate, UnknownAlgorithm };
+    enum class Obstacle : std::uint8_t {
+        None,
+        NoCertificate,
+        UnknownAlgorithm,
+        UnsignedPart,  // anybody could change a part of what the document shows
+    };
     Obstacle obstacle = Obstacle::None;
 };
 

@@ -4,7 +4,6 @@
 #include <map>
 #include <utility>
 
-#include "../changes/covered_pages.h"
 #include "../changes/field_value.h"
 #include "../changes/revisions.h"
 #include "../core/errors.h"
@@ -43,9 +42,12 @@ RevisionAnalysis analyze_later_changes(const orvan::SharedBytes& pdf,
                                        const std::vector<SignatureVerification>& signatures) {
     std::vector<SignatureEnd> ends;
     for (std::size_t i = 0; i < signatures.size(); ++i) {
-        ends.push_back({end_of(extracted[i].byte_range),
+        const ByteRange& range = extracted[i].byte_range;
+        ends.push_back({end_of(range),
                         extracted[i].subfilter_kind == SubFilterKind::EtsiRfc3161,
-                        standing_of(signatures[i].status), extracted[i].field});
+                        standing_of(signatures[i].status),
+                        extracted[i].field,
+                        {range[0] + range[1], range[2]}});
     }
     return analyze_revisions(pdf, ends, password);
 }
@@ -57,6 +59,16 @@ void leave_open(SignatureVerification& signature, const std::string& finding) {
     if (standing_of(signature.status) == SignatureEnd::Standing::Sound) {
         signature.status = SignatureStatus::Indeterminate;
     }
+}
+
+// Anybody could change it at any time, so that it says nothing that nothing came later.
+void call_partly_unsigned(SignatureVerification& signature, const std::string& reason) {
+    const std::string finding = "no signature covers all that the document shows: " + reason;
+    signature.findings.push_back(finding);
+    if (standing_of(signature.status) != SignatureEnd::Standing::Sound) return;
+    signature.status = SignatureStatus::Indeterminate;
+    signature.cms_check = {CmsOutcome::Kind::Indeterminate, finding,
+                           CmsOutcome::Obstacle::UnsignedPart};
 }
 
 void call_changed(SignatureVerification& signature, const std::string& objection) {
@@ -182,7 +194,11 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
     if (changes.is_unclear && !signature.modified_after_signing) {
         signature.covers_latest_revision = signature.suspicious_later_changes =
             Answer::NotDetermined;
-        leave_open(signature, "what came after signing cannot be judged: " + changes.objection);
+        if (changes.is_partly_unsigned) {
+            call_partly_unsigned(signature, changes.objection);
+        } else {
+            leave_open(signature, "what came after signing cannot be judged: " + changes.objection);
+        }
     }
     for (const std::string& field : signature.fields_filled_later)
         signature.findings.push_back("filled in after signing: the field " + quoted_name(field));

@@ -19,8 +19,7 @@ VerificationReport verify_pdf_signatures(
 
 // The same for whoever has read the fields already: that takes most of the time in a large file.
 VerificationReport verify_pdf_signatures(const VerifyOptions& options,
-                                         const orvan::SharedBytes& pdf,
-                                         SignatureFields fields,
+                                         const orvan::SharedBytes& pdf, SignatureFields fields,
                                          const std::optional<orvan::pdfobj::Password>& password);
 
 }  // namespace morvel

@@ -1,10 +1,14 @@
 #include "shown.h"
 
 #include "../operand.h"
+#include "../page_painting.h"
 #include "../page_tree.h"
 #include "../resources.h"
+#include "../shown_text.h"
+#include "../stream_data.h"
 #include "../structure/dictionary_parts.h"
 #include "../structure/widgets.h"
+#include "base/unicode.h"
 
 namespace orvan::pdfobj {
 
@@ -45,6 +49,28 @@ std::optional<ShownAppearance> shown_appearance(QPDFObjectHandle widget) {
 
 std::string drawing_of(const ShownAppearance& appearance, const std::string& name) {
     return "q " + matrix_operands(appearance.place) + "cm " + name + " Do Q\n";
+}
+
+std::string text_in_look(QPDFObjectHandle look) {
+    if (!look.isStream()) return {};
+    constexpr std::size_t largest_look = 1 << 24;
+    Bytes content;
+    if (!append_decoded_data(content, look, largest_look)) return {};
+    std::string shown;
+    FontTable fonts([](const std::string&, char32_t) { return 0.5; });
+    const auto painting = read_painting(look.getDict(), std::string(as_text(content)), fonts);
+    for (const PaintedText& text : painting.texts) {
+        if (!shown.empty()) shown += ' ';
+        const auto& font = text.state->font;
+        if (!font) return {};
+        for (const auto& element : text_elements(text.operand, *font)) {
+            if (!element.is_letter) continue;
+            if (font->text(element.code).empty()) return {};
+            for (const char32_t letter : font->text(element.code))
+                append_utf8(shown, letter);
+        }
+    }
+    return shown;
 }
 
 }  // namespace orvan::pdfobj

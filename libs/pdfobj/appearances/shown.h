@@ -20,4 +20,7 @@ std::optional<ShownAppearance> shown_appearance(QPDFObjectHandle widget);
 // The operations that draw it, under the name that the form has among the page's resources.
 std::string drawing_of(const ShownAppearance& appearance, const std::string& name);
 
+// What people read in an appearance; nothing when nobody can tell.
+std::string text_in_look(QPDFObjectHandle look);
+
 }  // namespace orvan::pdfobj

@@ -8,15 +8,18 @@
 
 #include FT_OUTLINE_H
 
+#include "base/fonts/cff_writing.h"
 #include "base/fonts/font_file.h"
 #include "base/text_order.h"
-#include "cff_writing.h"
 
 namespace orvan::pdfobj {
 
 namespace {
 
+using fonts::add_entry;
 using fonts::append_u16;
+using fonts::CffPen;
+using fonts::make_index;
 
 constexpr double em = 1000;
 constexpr double usual_slant = 0.21;  // of italics, which is 12 degrees
@@ -38,10 +41,9 @@ struct Placing {
     double slant = 0;  // how much further right it is an em above the line
 };
 
-// The drawing of a letter as CFF has it: steps from one point to the next.
 class Drawing {
   public:
-    explicit Drawing(double width) { write(std::lround(width)); }
+    explicit Drawing(double width) { pen_.number(width); }
 
     void add(const FT_Outline& outline, const Placing& placing) {
         static constexpr FT_Outline_Funcs steps{move, line, conic, cubic, 0, 0};
@@ -51,25 +53,21 @@ class Drawing {
     }
 
     Bytes finish() {
-        code_.push_back(14);
+        pen_.operate(CffPen::End);
         return std::move(code_);
     }
 
   private:
-    struct Point {
-        double x = 0, y = 0;
-    };
-
     static Drawing& self(void* drawing) { return *static_cast<Drawing*>(drawing); }
     static int move(const FT_Vector* to, void* drawing) {
-        return self(drawing).step({self(drawing).place(to)}, 21);
+        return self(drawing).step({self(drawing).place(to)}, CffPen::Move);
     }
     static int line(const FT_Vector* to, void* drawing) {
-        return self(drawing).step({self(drawing).place(to)}, 5);
+        return self(drawing).step({self(drawing).place(to)}, CffPen::Line);
     }
     static int cubic(const FT_Vector* a, const FT_Vector* b, const FT_Vector* to, void* drawing) {
         const Drawing& own = self(drawing);
-        return self(drawing).step({own.place(a), own.place(b), own.place(to)}, 8);
+        return self(drawing).step({own.place(a), own.place(b), own.place(to)}, CffPen::Curve);
     }
     // TrueType's curves have one point for the two that CFF's have.
     static int conic(const FT_Vector* middle, const FT_Vector* to, void* drawing) {
@@ -79,7 +77,7 @@ class Drawing {
             return Point{point.x + (pull.x - point.x) * 2 / 3,
                          point.y + (pull.y - point.y) * 2 / 3};
         };
-        return self(drawing).step({towards(from), towards(end), end}, 8);
+        return self(drawing).step({towards(from), towards(end), end}, CffPen::Curve);
     }
 
     Point place(const FT_Vector* point) const {
@@ -88,28 +86,18 @@ class Drawing {
                 y};
     }
 
-    int step(std::initializer_list<Point> points, std::uint8_t operation) {
-        for (const Point& point : points) {
-            const long x = std::lround(point.x), y = std::lround(point.y);
-            write(x - x_);
-            write(y - y_);
-            x_ = x;
-            y_ = y;
-            last_ = point;
-        }
-        code_.push_back(operation);
+    int step(std::initializer_list<Point> points, CffPen::Operator operation) {
+        for (const Point& point : points)
+            pen_.go_to(point);
+        last_ = points.end()[-1];
+        pen_.operate(operation);
         return 0;
     }
 
-    void write(long number) {
-        code_.push_back(28);
-        append_u16(code_, fonts::as_u16(static_cast<int>(number)));
-    }
-
     Bytes code_;
+    CffPen pen_{code_};
     Placing placing_;
     Point last_;
-    long x_ = 0, y_ = 0;
 };
 
 // One face, measured in thousandths of its em.
@@ -238,7 +226,7 @@ class Completion {
     }
 
     Bytes write() const {
-        using enum CffKey;
+        using enum fonts::CffKey;
         constexpr std::size_t bold = 384, regular = 388;  // among the names that all know
         const FT_Face face = font_.get();
         Bytes start{1, 0, 4, 4};
@@ -247,7 +235,7 @@ class Completion {
         append(words, make_index({}));  // nothing is shared by drawings
         Bytes names{0};
         for (std::size_t i = 0; i < strings_.size(); ++i)
-            append_u16(names, standard_names + i);
+            append_u16(names, fonts::standard_names + i);
 
         const auto dictionary = [&](std::size_t place) {
             Bytes top;

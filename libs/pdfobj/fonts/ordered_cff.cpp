@@ -3,15 +3,18 @@
 #include <algorithm>
 #include <map>
 
+#include "base/fonts/cff_writing.h"
 #include "base/fonts/font_file.h"
-#include "cff_writing.h"
 
 namespace orvan::pdfobj {
 
 namespace {
 
+using fonts::add_entry;
 using fonts::append_u16;
-using fonts::append_u32;
+using fonts::CffKey;
+using fonts::make_index;
+using fonts::standard_names;
 using fonts::Table;
 
 // Values one after the other, as the format lists them.

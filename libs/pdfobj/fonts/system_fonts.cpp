@@ -101,6 +101,14 @@ std::string plain_family(std::string name) {
     return name;
 }
 
+SystemFace face_of(const FcPattern* font) {
+    return {.file = {word_of(font, FC_FILE), static_cast<unsigned>(integer_of(font, FC_INDEX))},
+            .name = word_of(font, FC_POSTSCRIPT_NAME),
+            .family = word_of(font, FC_FAMILY),
+            .is_bold = integer_of(font, FC_WEIGHT) > FC_WEIGHT_MEDIUM,
+            .is_italic = integer_of(font, FC_SLANT) != FC_SLANT_ROMAN};
+}
+
 std::vector<SystemFace> find_faces(const std::string& font_name) {
     const Pattern pattern(FcPatternCreate());
     FcPatternAddString(pattern.get(), FC_FAMILY, as_fc(family_in(font_name).c_str()));
@@ -120,14 +128,10 @@ std::vector<SystemFace> find_faces(const std::string& font_name) {
     for (int i = 0; fonts && i < fonts->nfont; ++i) {
         const FcPattern* font = fonts->fonts[i];
         const std::string format = word_of(font, FC_FONTFORMAT);
-        const auto index = static_cast<unsigned>(integer_of(font, FC_INDEX));
-        SystemFace face{.file = {word_of(font, FC_FILE), index},
-                        .name = word_of(font, FC_POSTSCRIPT_NAME),
-                        .family = word_of(font, FC_FAMILY),
-                        .is_bold = integer_of(font, FC_WEIGHT) > FC_WEIGHT_MEDIUM,
-                        .is_italic = integer_of(font, FC_SLANT) != FC_SLANT_ROMAN};
+        SystemFace face = face_of(font);
         // Fonts of many weights have higher numbers.
-        const bool is_plain = (format == "TrueType" || format == "CFF") && index <= 0xFFFF;
+        const bool is_plain =
+            (format == "TrueType" || format == "CFF") && face.file.index <= 0xFFFF;
         const bool is_wanted =
             has_name(face) ||
             std::ranges::any_of(words_of(font, FC_FAMILY), [&](const std::string& family) {
@@ -152,6 +156,7 @@ std::string family_in(const std::string& font_name) {
 }
 
 bool is_name_of(const SystemFace& face, std::string_view font_name) {
+    if (face.name == std::string(font_name) + "-Regular") return true;
     const std::size_t length = face.name.size();
     return font_name.starts_with(face.name) &&
            (font_name.size() == length || font_name[length] == '-');
@@ -164,6 +169,30 @@ const std::vector<SystemFace>& system_faces_like(const std::string& font_name) {
     const auto [entry, is_new] = known.try_emplace(font_name);
     if (is_new) entry->second = find_faces(font_name);
     return entry->second;
+}
+
+std::optional<SystemFace> replacement_for(const std::string& family, bool is_bold, bool is_italic) {
+    const Pattern pattern(FcPatternCreate());
+    FcPatternAddString(pattern.get(), FC_FAMILY, as_fc(family.c_str()));
+    FcPatternAddInteger(pattern.get(), FC_WEIGHT, is_bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+    FcPatternAddInteger(pattern.get(), FC_SLANT, is_italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+    FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
+    FcDefaultSubstitute(pattern.get());
+    // Fonts that are only of the same kind are bound weakly.
+    std::set<std::string> families;
+    FcValue value;
+    FcValueBinding binding = FcValueBindingWeak;
+    for (int i = 0;
+         FcPatternGetWithBinding(pattern.get(), FC_FAMILY, i, &value, &binding) == FcResultMatch;
+         ++i) {
+        if (binding != FcValueBindingWeak && value.type == FcTypeString)
+            families.insert(plain_family(reinterpret_cast<const char*>(value.u.s)));
+    }
+    FcResult result = FcResultNoMatch;
+    const Pattern font(FcFontMatch(nullptr, pattern.get(), &result));
+    if (!font || !families.contains(plain_family(word_of(font.get(), FC_FAMILY))))
+        return std::nullopt;
+    return face_of(font.get());
 }
 
 Bytes font_program(const SystemFont& font) {

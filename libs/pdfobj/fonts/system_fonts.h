@@ -41,7 +41,8 @@ struct SystemFace {
 // "Arial" and "NimbusSans".
 std::string family_in(const std::string& font_name);
 
-// Documents may add to it how the letters are used: "NotoSerifCJKjp-Regular-VKana".
+// Documents may add to it how the letters are used, "NotoSerifCJKjp-Regular-VKana", and not every
+// release of a font says that it is the regular one.
 bool is_name_of(const SystemFace& face, std::string_view font_name);
 
 // Its file; alone where that is a collection.
@@ -51,5 +52,9 @@ Bytes font_program(const SystemFont& font);
 // the same name, then of its family and of the ones that the computer's settings put in its place,
 // then of the usual ones. All may be put into documents.
 const std::vector<SystemFace>& system_faces_like(const std::string& font_name);
+
+// The face that was made to take the place of a family, with letters as wide: Carlito for Calibri.
+// None where this computer has no such one.
+std::optional<SystemFace> replacement_for(const std::string& family, bool is_bold, bool is_italic);
 
 }  // namespace orvan::pdfobj

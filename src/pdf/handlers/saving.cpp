@@ -74,7 +74,8 @@ SharedBytes finished_file(const Draft& draft, const PdfInfoUpdate& info) {
     if (draft.protection) return protect(draft.changed, *draft.protection);
     const SharedBytes& contents = draft.changed ? draft.changed : draft.file;
     const PdfInfoUpdate whole_info = draft.pending_info.merged_with(info);
-    return whole_info.empty() ? contents : apply_info_update(contents, whole_info);
+    if (!whole_info.empty()) return apply_info_update(contents, whole_info);
+    return draft.changed ? with_findable_objects(contents) : contents;
 }
 
 SavedFile save(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info,

@@ -267,15 +267,20 @@ class Search {
     // Words are looked for in damaged data as well, as far as it can be read.
     Bytes read_entry(archive* archive, const std::string& name) {
         Bytes contents;
-        const void* data = nullptr;
-        std::size_t size = 0;
-        la_int64_t offset = 0;
         bool is_damaged = false;
+        bool has_failed = false;
         while (true) {
+            const void* data = nullptr;
+            std::size_t size = 0;
+            auto offset = static_cast<la_int64_t>(contents.size());
             const int result = archive_read_data_block(archive, &data, &size, &offset);
             if (result == ARCHIVE_EOF) break;
-            if (result != ARCHIVE_OK && result != ARCHIVE_WARN) fail(archive);
-            is_damaged |= result == ARCHIVE_WARN;
+            // A wrong checksum is a warning or, in later releases, a failure. It comes with the
+            // last of the data; behind any other failure there is no end.
+            const bool is_partial = result == ARCHIVE_WARN || result == ARCHIVE_FAILED;
+            if (has_failed || (result != ARCHIVE_OK && !is_partial)) fail(archive);
+            has_failed = result == ARCHIVE_FAILED;
+            is_damaged |= is_partial;
             const std::size_t room = most_bytes - bytes_;
             if (offset < 0 || static_cast<std::size_t>(offset) > room ||
                 size > room - static_cast<std::size_t>(offset)) {

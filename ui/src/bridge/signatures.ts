@@ -7,7 +7,11 @@ export interface SignatureReport {
   fieldName: string;
   signerCommonName: string | null;
   signerSubject: string;
+  /** What people may take the name for, as it looks and as it is read. */
+  signerGuises: string[];
   signerIssuer: string;
+  /** Who issued the certificate, as people call them. */
+  issuerName: string;
   /** Of the certificate: any other one can bear the same names. Empty where it is missing. */
   signerFingerprint: string;
   /** A PDF date, as the signer claims it. */
@@ -21,7 +25,7 @@ export interface SignatureReport {
   /** Nothing follows that the reader would see. */
   coversWholeDocument: boolean;
   /** Why a signature cannot be checked, or does not hold, though nobody changed the document. */
-  obstacle: 'certificateIsMissing' | 'methodIsUnknown' | null;
+  obstacle: 'certificateIsMissing' | 'methodIsUnknown' | 'partIsUnsigned' | null;
   /** Of the signer's certificate when it was used. */
   certificateFlaw: 'expired' | 'notYetValid' | null;
   /** All findings, in English. */

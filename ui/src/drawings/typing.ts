@@ -37,8 +37,11 @@ export function typeInto(document: OpenDocument, drawing: Drawing, isWidthFixed 
 
 /** Where the text begins; with a width where one was drawn. */
 export function typeAt(document: OpenDocument, page: Page, x: number, y: number, width?: number) {
-  const box = { x, y, width: width ?? 0, height: 0 };
-  const drawing = newDrawing({ page: page.id, kind: 'text', box, text: '', ...lookOf('text') });
+  const look = lookOf('text');
+  // Its first line has room on the page, where it will also be once it is finished.
+  const lowest = 1 - layOutText('', look.fontSize ?? 12, page.width).height / page.height;
+  const box = { x, y: Math.max(Math.min(y, lowest), 0), width: width ?? 0, height: 0 };
+  const drawing = newDrawing({ page: page.id, kind: 'text', box, text: '', ...look });
   typeInto(document, drawing, width !== undefined);
 }
 

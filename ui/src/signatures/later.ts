@@ -10,47 +10,24 @@ const shownName = (report: SignatureReport) => {
   return name ? quoted(name, 30) : text().somebody;
 };
 
-const lettersOf = (foreign: string, latin: string) => {
-  const others = latin.split(' ');
-  return new Map(foreign.split(' ').map((letter, index) => [letter, others[index]!]));
-};
-/** As they look, and as they are read: both can pass for another name. */
-const alphabets = [
-  lettersOf(
-    'а в е к м н о р с т у х ѕ і ј ԁ һ α β ε η ι κ μ ν ο ρ τ υ χ ı',
-    'a b e k m h o p c t y x s i j d h a b e n i k m v o p t u x i',
-  ),
-  lettersOf(
-    'а б в г д ђ đ е ж з и ј к л љ м н њ о п р с т ћ у ф х ц ч џ ш',
-    'a b v g d dj dj e z z i j k l lj m n nj o p r s t c u f h c c dz s',
-  ),
-];
-
-/** The same for names that people take for one: with or without accents, in any order. */
-const readingsOf = (name: string) =>
-  alphabets.map((alphabet) =>
-    [...name.toLowerCase().normalize('NFKD').replace(/\p{M}/gu, '')]
-      .map((letter) => alphabet.get(letter) ?? letter)
-      .join('')
-      .split(/[^a-z\d]+/)
-      .sort()
-      .join(' ')
-      .trim(),
-  );
-
-function areAlike(one: string, other: string) {
-  const readings = readingsOf(other);
-  return one === other || readingsOf(one).some((reading) => reading !== '' && readings.includes(reading));
-}
+/** People can take one for the other: letters of several alphabets look alike. */
+const areAlike = (one: SignatureReport, other: SignatureReport) =>
+  signerOf(one) === signerOf(other) ||
+  one.signerGuises.some((guise) => other.signerGuises.includes(guise));
 
 const isBySame = (one: SignatureReport, other: SignatureReport) =>
   one === other || (!!one.signerFingerprint && one.signerFingerprint === other.signerFingerprint);
 
-/** Tells people of one name apart: only the first of them is called by nothing else. */
+/** Somebody else of a name like this one signed as well. */
+export const hasNamesake = (report: SignatureReport, reports: readonly SignatureReport[]) =>
+  reports.some((other) => areAlike(other, report) && !isBySame(other, report));
+
+/** People whose names look alike are told apart by those who issued their certificates. */
 export function nameOf(report: SignatureReport, reports: readonly SignatureReport[]) {
   const name = shownName(report);
-  const first = reports.find((other) => areAlike(shownName(other), name));
-  return !first || isBySame(first, report) || !signerOf(report) ? name : text().namesake(name);
+  if (!signerOf(report) || !hasNamesake(report, reports)) return name;
+  const isFirst = isBySame(reports.find((other) => areAlike(other, report))!, report);
+  return text().namesake(name, quoted(report.issuerName, 30), isFirst);
 }
 
 /** In the order in which they signed. Authorities sign for none. */

@@ -17,7 +17,7 @@ import {
   pageNumbers,
   signerOf,
 } from './judgement';
-import { laterSigners, nameOf, touchedBy } from './later';
+import { hasNamesake, laterSigners, nameOf, touchedBy } from './later';
 import { quoted, seenText } from './names';
 import { isSigned } from './signed';
 import { text } from './texts';
@@ -96,6 +96,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
           ],
           [text().alsoLater, alsoLater],
           [text().filledLater, text().few(filled)],
+          [text().issuer, hasNamesake(report, reports) && quoted(report.issuerName)],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
           [text().reason, seenText(report.reason ?? '')],

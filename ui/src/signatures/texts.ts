@@ -91,7 +91,8 @@ export const text = texts(
     signatureOf: (name: string) => `Signature of ${name}`,
     nameless: 'Unknown signer',
     somebody: 'somebody unknown',
-    namesake: (name: string) => `${name} with another certificate`,
+    namesake: (name: string, issuer: string, isFirst: boolean) =>
+      `${name} (${isFirst ? '' : 'another '}certificate issued by ${issuer})`,
     timestampBy: (name: string) => `Time-stamp by ${name || 'an unknown server'}`,
     findings: {
       unchanged: 'Unchanged since signing',
@@ -118,6 +119,8 @@ export const text = texts(
     obstacles: {
       certificateIsMissing: 'The signer’s certificate is missing',
       methodIsUnknown: 'It was made with a method that is out of date, or unknown here',
+      partIsUnsigned:
+        'A part of the document lies where no signature covers it, so anybody could have changed it',
     },
     time: 'Time',
     provenTime: (time: string) => `${time}, proven by a time-stamp`,
@@ -233,7 +236,8 @@ export const text = texts(
     signatureOf: (name: string) => `Potpis: ${name}`,
     nameless: 'Nepoznat potpisnik',
     somebody: 'nepoznate osobe',
-    namesake: (name: string) => `${name} s drugim sertifikatom`,
+    namesake: (name: string, issuer: string, isFirst: boolean) =>
+      `${name} (${isFirst ? '' : 'drugi '}sertifikat, izdavalac ${issuer})`,
     timestampBy: (name: string) => `Vremenski žig: ${name || 'nepoznat server'}`,
     findings: {
       unchanged: 'Bez izmena od potpisivanja',
@@ -260,6 +264,8 @@ export const text = texts(
     obstacles: {
       certificateIsMissing: 'Nedostaje sertifikat potpisnika',
       methodIsUnknown: 'Napravljen je postupkom koji je zastareo ili ovde nije poznat',
+      partIsUnsigned:
+        'Deo dokumenta nalazi se tamo gde ga nijedan potpis ne obuhvata, pa je svako mogao da ga izmeni',
     },
     time: 'Vreme',
     provenTime: (time: string) => `${time}, dokazano vremenskim žigom`,

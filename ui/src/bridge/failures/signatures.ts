@@ -24,6 +24,10 @@ export default [
     'Zaštićen dokument ne može da se potpiše. Prvo sačuvajte kopiju bez lozinke.',
   ],
   [
+    'A part of this document lies where no signature covers it, so that anybody could change it after you signed. Print it into a new PDF, and sign that one.',
+    'Deo ovog dokumenta nalazi se tamo gde ga nijedan potpis ne obuhvata, pa bi svako mogao da ga izmeni posle vašeg potpisa. Odštampajte ga u novi PDF, pa potpišite taj.',
+  ],
+  [
     'Other programs would show something else in this document than you see here. Print it into a new PDF, and sign that one.',
     'Drugi programi bi u ovom dokumentu prikazali nešto drugo nego što vi ovde vidite. Odštampajte ga u novi PDF, pa potpišite taj.',
   ],

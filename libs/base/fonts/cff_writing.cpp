@@ -1,11 +1,33 @@
 #include "cff_writing.h"
 
-#include "base/fonts/font_file.h"
+#include <algorithm>
+#include <cmath>
 
-namespace orvan::pdfobj {
+#include "font_file.h"
 
-using fonts::append_u16;
-using fonts::append_u32;
+namespace orvan::fonts {
+
+static int pen_units(double value) {
+    return static_cast<int>(std::lround(std::clamp(value, -16000.0, 16000.0)));
+}
+
+void CffPen::number(double value) {
+    write(pen_units(value * scale_));
+}
+
+void CffPen::go_to(Point to) {
+    const int x = pen_units(to.x * scale_);
+    const int y = pen_units(to.y * scale_);
+    write(x - x_);
+    write(y - y_);
+    x_ = x;
+    y_ = y;
+}
+
+void CffPen::write(int value) {
+    out_.push_back(28);
+    append_u16(out_, as_u16(value));
+}
 
 Bytes make_index(const std::vector<Bytes>& values) {
     Bytes out;
@@ -37,4 +59,4 @@ void add_entry(Bytes& out, CffKey key, std::initializer_list<std::size_t> number
     add_entry(out, key, operands);
 }
 
-}  // namespace orvan::pdfobj
+}  // namespace orvan::fonts

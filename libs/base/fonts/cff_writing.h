@@ -3,9 +3,10 @@
 #include <initializer_list>
 #include <vector>
 
-#include "base/bytes.h"
+#include "../bytes.h"
+#include "../geometry.h"
 
-namespace orvan::pdfobj {
+namespace orvan::fonts {
 
 // Parts of CFF data, for whoever writes some.
 
@@ -46,4 +47,24 @@ void add_entry(Bytes& out, CffKey key, ByteView operands);
 // Always as long, whatever the numbers.
 void add_entry(Bytes& out, CffKey key, std::initializer_list<std::size_t> numbers);
 
-}  // namespace orvan::pdfobj
+// Writes the drawing of a letter, which tells a pen how far to go. `scale` leads from the places
+// that it is given to units of the font.
+class CffPen {
+  public:
+    explicit CffPen(Bytes& out, double scale = 1) : out_(out), scale_(scale) {}
+
+    void number(double value);  // such as the width, which comes first
+    void go_to(Point to);
+    enum Operator : std::uint8_t { Line = 5, Curve = 8, End = 14, Move = 21 };
+    void operate(Operator what) { out_.push_back(what); }
+
+  private:
+    void write(int value);
+
+    Bytes& out_;
+    double scale_;
+    int x_ = 0;
+    int y_ = 0;
+};
+
+}  // namespace orvan::fonts

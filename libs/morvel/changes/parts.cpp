@@ -1,0 +1,222 @@
+#include "parts.h"
+
+#include <algorithm>
+
+#include "pdfobj/page_tree.h"
+#include "pdfobj/raw_object.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/syntax.h"
+
+namespace morvel {
+
+using orvan::pdfobj::id_of;
+
+namespace {
+
+const Step steps[] = {
+    {Part::Catalog, {"/Pages"}, Part::Page},
+    {Part::Catalog, {"/AcroForm"}, Part::Form, May::Begin},
+    {Part::Catalog, {"/StructTreeRoot"}, Part::Tag, May::Begin},
+    {Part::Catalog, {"/DSS", "/Extensions", "/Metadata", "/Version"}, Part::Free, May::Change},
+    {Part::Catalog, {"/Outlines"}, Part::Way},
+    {Part::Catalog, {"/OpenAction"}, Part::Goal},
+    {Part::Catalog, {"/AA", "/Dests"}, Part::Goals},
+    {Part::Catalog, {"/Names"}, Part::GoalNames},
+    {Part::Catalog, {"/Threads", "/PieceInfo"}, Part::Story},
+    {Part::Catalog, {"/Perms"}, Part::Signature},
+
+    {Part::Page, {"/Kids", "/Parent"}, Part::Page},
+    {Part::Page, {"/Annots"}, Part::Annotations},
+    {Part::Page, {"/Contents"}, Part::Content},
+    {Part::Page, {"/Resources"}, Part::Resources},
+    {Part::Page, {"/Group"}, Part::Drawing},
+    {Part::Page, {"/MediaBox", "/CropBox", "/BleedBox", "/TrimBox", "/ArtBox"}, Part::Measures},
+    {Part::Page, {"/StructParents"}, Part::Other, May::Renumber},
+    {Part::Page, {"/Tabs"}, Part::Other, May::Come},
+    {Part::Page, {"/AA"}, Part::Goals},
+    {Part::Page, {"/B", "/PieceInfo"}, Part::Story},
+
+    {Part::Annotation, {"/Kids"}, Part::Annotations},
+    {Part::Annotation, {"/Parent", "/Popup", "/IRT"}, Part::Annotation},
+    {Part::Annotation, {"/P"}, Part::Page},
+    {Part::Annotation, {"/A", "/PA"}, Part::Way},
+    {Part::Annotation, {"/Dest"}, Part::Goal},
+    {Part::Annotation, {"/AA"}, Part::Goals},
+    {Part::Annotation, {"/AP"}, Part::Drawings},
+    {Part::Annotation, {"/DR"}, Part::Resources},
+    {Part::Annotation, {"/Rect"}, Part::Measures},
+    {Part::Annotation, {"/MK"}, Part::Style},
+    {Part::Annotation, {"/StructParent"}, Part::Other, May::Renumber},
+    {Part::Style, {"/BC", "/BG"}, Part::Measures},
+
+    {Part::Field, {"/V"}, Part::Value},
+    {Part::Field, {"/AS", "/AP", "/RV", "/I"}, Part::Look},
+    {Part::Field, {"/M"}, Part::Other, May::Change, true},
+    {Part::Field, {"/MK"}, Part::Style, May::ComeBare, true},
+    {Part::Field, {"/F", "/Ff"}, Part::Other, May::Lock, true},
+    {Part::Box, {"/AP"}, Part::Drawings, May::GetLook},  // a tick was there when it was signed
+
+    {Part::Form, {"/Fields"}, Part::Annotations},
+    {Part::Form, {"/SigFlags"}, Part::Other, May::Change},
+    {Part::Form, {"/DR"}, Part::FormResources, May::Come},
+    {Part::Form, {"/CO"}, Part::Annotation, May::Change, true},
+    // How fields look that are filled in already is seen to by are_values_drawn_otherwise().
+    {Part::Form, {"/DA", "/Q"}, Part::Other, May::Come, true},
+    // Fields that say other than they show would then show it.
+    {Part::Form, {"/NeedAppearances"}, Part::Other, May::TurnOff, true},
+    {Part::FormResources, {"/Font", "/Encoding", "/ProcSet"}, Part::FormFonts, May::Come},
+    {Part::FormResources, {}, Part::Drawings},
+    {Part::FormFonts, {}, Part::Drawing, May::Come},
+
+    {Part::Tag, {"/K"}, Part::Tags},
+    {Part::Tag, {"/P", "/Ref", "/IDTree", "/Kids", "/Names"}, Part::Tag},
+    {Part::Tag, {"/Pg"}, Part::Page},
+    {Part::Tag, {"/Obj"}, Part::Annotation},
+    {Part::Tag, {"/ParentTree"}, Part::TagNumbers},
+    {Part::Tag, {"/ParentTreeNextKey"}, Part::Other, May::Change},
+    {Part::Tag, {"/RoleMap"}, Part::Other, May::ComeBare},
+    {Part::TagNumbers, {"/Kids"}, Part::TagNumbers, May::Renumber},
+    {Part::TagNumbers, {"/Nums", "/Limits"}, Part::Tag, May::Renumber},
+
+    {Part::Way, {"/First", "/Last", "/Next", "/Prev", "/Parent", "/A"}, Part::Way},
+    {Part::Way, {"/D", "/Dest"}, Part::Goal},
+    {Part::Way, {"/T", "/AN", "/TA", "/Fields"}, Part::Annotation},
+    {Part::Way, {"/SE", "/SD"}, Part::Tag},
+    {Part::Goals, {}, Part::Goal},
+    {Part::GoalNames, {"/Dests", "/Kids"}, Part::GoalNames},
+    {Part::GoalNames, {"/Names"}, Part::Goals},
+    {Part::Story, {"/P"}, Part::Page},
+    {Part::Story, {}, Part::Story},
+
+    {Part::Signature, {"/DocMDP", "/UR", "/UR3", "/Reference"}, Part::Signature},
+    {Part::Signature, {"/Data"}, Part::Catalog},
+
+    {Part::Resources, {"/Font"}, Part::Fonts},
+    {Part::Resources, {}, Part::Drawings},
+    {Part::Fonts, {}, Part::Drawing, May::GetFonts},
+    {Part::Drawings, {}, Part::Drawing},
+    {Part::Drawing, {"/Resources"}, Part::Resources},
+    {Part::Drawing, {"/CharProcs"}, Part::Letters},
+    {Part::Letters, {}, Part::Content},
+    {Part::Drawing, {}, Part::Drawing},
+    {Part::Content, {}, Part::Drawing},
+    {Part::Look, {}, Part::Look},
+};
+
+// What holds for the second holds for the first, too.
+std::optional<Part> kind_of(Part part) {
+    if (part == Part::Box) return Part::Field;
+    if (part == Part::Field) return Part::Annotation;
+    return std::nullopt;
+}
+
+// The standard allows none there, but some readers follow them all the same.
+void add_references_in_content(QPDFObjectHandle stream, Part part,
+                               std::vector<Reference>& references) {
+    const std::string content = drawing_text(stream, part);
+    for (std::size_t at = content.find('R'); at != content.npos; at = content.find('R', at + 1)) {
+        std::size_t begin = at;
+        if (begin == 0 || !orvan::pdfobj::is_white_space(content[begin - 1]) ||
+            orvan::pdfobj::end_of_word(content, at) != at + 1) {
+            continue;
+        }
+        const auto generation = orvan::pdfobj::number_before(content, begin);
+        const auto number =
+            generation ? orvan::pdfobj::number_before(content, begin) : std::nullopt;
+        if (!number || *generation > UINT16_MAX) continue;
+        references.push_back({{*number, static_cast<std::uint16_t>(*generation)}, Part::Drawing});
+    }
+}
+
+}  // namespace
+
+const Step& step_to(Part holder, std::string_view key) {
+    static const Step to_others{Part::Other, {}, Part::Other};
+    for (std::optional<Part> part = holder; part; part = kind_of(*part)) {
+        for (const Step& step : steps) {
+            const bool fits =
+                step.keys.size() == 0 || std::ranges::find(step.keys, key) != step.keys.end();
+            if (step.holder == *part && fits) return step;
+        }
+    }
+    return to_others;
+}
+
+Part part_of_item(Part list, std::size_t index) {
+    if (list == Part::Goal) return index == 0 ? Part::Page : Part::Other;
+    if (list == Part::Annotations) return Part::Annotation;
+    if (list == Part::Tags) return Part::Tag;
+    return list == Part::Goals ? Part::Goal : list;
+}
+
+Part seen_part(Part expected, QPDFObjectHandle object) {
+    if (expected == Part::Annotation && is_field(object)) {
+        return orvan::pdfobj::inherited(object, "/FT").isNameAndEquals("/Btn") ? Part::Box
+                                                                               : Part::Field;
+    }
+    if (expected == Part::Value) return object.isDictionary() ? Part::Signature : Part::Look;
+    if (!object.isDictionary()) return expected;
+    if (expected == Part::Annotations) return Part::Annotation;
+    if (expected == Part::Tags) return Part::Tag;
+    if (expected == Part::Goal) return Part::Way;
+    return expected;
+}
+
+bool is_field(QPDFObjectHandle object) {
+    if (!object.isDictionary()) return false;
+    QPDFObjectHandle subtype = object.getKey("/Subtype");
+    if (subtype.isName()) return subtype.getName() == "/Widget";
+    return object.hasKey("/FT") || (object.hasKey("/T") && object.hasKey("/Kids"));
+}
+
+bool is_tag_of_field(QPDFObjectHandle tag, int depth) {
+    constexpr int largest_depth = 20;
+    if (!tag.isDictionary() || depth > largest_depth) return false;
+    if (tag.getKey("/Type").isNameAndEquals("/OBJR")) return true;
+    for (const char* text : {"/ActualText", "/Alt", "/E"})
+        if (tag.hasKey(text)) return false;
+    QPDFObjectHandle kids = tag.getKey("/K");
+    if (!kids.isArray()) return is_tag_of_field(kids, depth + 1);
+    return std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {
+        return is_tag_of_field(kid, depth + 1);
+    });
+}
+
+std::string drawing_text(QPDFObjectHandle stream, Part part) {
+    constexpr std::size_t largest_content = 1 << 28;
+    // What a page's content calls itself says nothing to readers.
+    const bool is_page = part == Part::Content;
+    const bool draws = part == Part::Drawing || part == Part::Look;
+    if (!stream.isStream() ||
+        (!is_page && (!draws || stream.getDict().getKey("/Subtype").isNameAndEquals("/Image")))) {
+        return {};
+    }
+    orvan::Bytes data;
+    orvan::pdfobj::append_decoded_data(data, stream, largest_content);  // or what is left of it
+    const std::string_view text = orvan::as_text(data);
+    const bool is_text =
+        is_page || stream.getDict().hasKey("/BBox") || text.find('\0') == text.npos;
+    return is_text ? std::string(text) : std::string();
+}
+
+void add_references(QPDFObjectHandle object, Part expected, std::vector<Reference>& references) {
+    const Part part = seen_part(expected, object);
+    const auto add = [&](const QPDFObjectHandle& value, Part own) {
+        if (own == Part::Free) return;
+        if (!value.isIndirect()) return add_references(value, own, references);
+        references.push_back({id_of(value), own});
+    };
+    if (object.isArray()) {
+        for (std::size_t i = 0; const QPDFObjectHandle& item : object.getArrayAsVector())
+            add(item, part_of_item(part, i++));
+        return;
+    }
+    if (object.isStream()) add_references_in_content(object, part, references);
+    QPDFObjectHandle dictionary = object.isStream() ? object.getDict() : object;
+    if (!dictionary.isDictionary()) return;
+    const Part holder = object.isStream() && part == Part::Look ? Part::Drawing : part;
+    for (const auto& [key, value] : dictionary.getDictAsMap())
+        add(value, step_to(holder, key).part);
+}
+
+}  // namespace morvel

@@ -1,0 +1,72 @@
+#include "alike_names.h"
+
+#include <unicode/normalizer2.h>
+#include <unicode/translit.h>
+#include <unicode/uspoof.h>
+
+#include <memory>
+#include <stdexcept>
+#include <utility>
+
+#include "base/unicode.h"
+
+namespace orvan::sign {
+
+namespace {
+
+icu::UnicodeString looks_of(const icu::UnicodeString& name) {
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::LocalUSpoofCheckerPointer checker(uspoof_open(&error));
+    icu::UnicodeString looks;
+    if (U_SUCCESS(error))
+        uspoof_getSkeletonUnicodeString(checker.getAlias(), 0, name, looks, &error);
+    if (U_FAILURE(error)) throw std::runtime_error(u_errorName(error));
+    return looks;
+}
+
+icu::UnicodeString in_latin(icu::UnicodeString name) {
+    UErrorCode error = U_ZERO_ERROR;
+    const std::unique_ptr<icu::Transliterator> latin(icu::Transliterator::createInstance(
+        "Serbian-Latin/BGN; Any-Latin; Latin-ASCII", UTRANS_FORWARD, error));
+    if (U_FAILURE(error)) throw std::runtime_error(u_errorName(error));
+    latin->transliterate(name);
+    name.findAndReplace("Dj", "D");  // as some write one letter
+    return name.findAndReplace("dj", "d");
+}
+
+// Its letters and digits alone, in small letters.
+std::string in_any_order(const icu::UnicodeString& name) {
+    UErrorCode error = U_ZERO_ERROR;
+    icu::UnicodeString parts;
+    if (const auto* forms = icu::Normalizer2::getNFKDInstance(error))
+        forms->normalize(name, parts, error);
+    if (U_FAILURE(error)) throw std::runtime_error(u_errorName(error));
+    std::multiset<std::string> words;
+    std::string word;
+    for (int i = 0; i <= parts.length(); i = parts.moveIndex32(i, 1)) {
+        const UChar32 letter = i < parts.length() ? parts.char32At(i) : ' ';
+        if (u_isalnum(letter)) {
+            append_utf8(word, static_cast<char32_t>(u_tolower(letter)));
+        } else if ((U_GET_GC_MASK(letter) & U_GC_M_MASK) == 0 && !word.empty()) {
+            words.insert(std::exchange(word, {}));
+        }
+        if (i == parts.length()) break;
+    }
+    std::string all;
+    for (const std::string& one : words)
+        all += (all.empty() ? "" : " ") + one;
+    return all;
+}
+
+}  // namespace
+
+std::set<std::string> guises_of(std::string_view name) {
+    const auto text = icu::UnicodeString::fromUTF8(seen_text(name));
+    std::set<std::string> guises{in_any_order(looks_of(text)),
+                                 in_any_order(looks_of(icu::UnicodeString(text).toLower())),
+                                 in_any_order(in_latin(text))};
+    guises.erase("");
+    return guises;
+}
+
+}  // namespace orvan::sign
