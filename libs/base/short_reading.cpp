@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <stdexcept>
+#include <utility>
 
 namespace orvan {
 
@@ -11,6 +12,7 @@ namespace {
 constexpr std::size_t most_read = std::size_t{96} << 20;
 
 thread_local ShortReading* own = nullptr;
+thread_local std::size_t uncounted = 0;  // of it, by this thread
 
 }  // namespace
 
@@ -50,6 +52,11 @@ std::size_t ShortReading::left() {
 
 void ShortReading::count(std::size_t size) {
     if (own == nullptr) return;
+    // Threads that share a reading would wait for each other all the time.
+    constexpr std::size_t worth_counting = 1 << 16;
+    uncounted += size;
+    if (uncounted < worth_counting && !own->was_too_long()) return;
+    size = std::exchange(uncounted, 0);
     std::size_t left = own->left_;
     while (!own->left_.compare_exchange_weak(left, left > size ? left - size : 0)) {
     }

@@ -8,6 +8,7 @@
 #include "base/uuid.h"
 #include "deskew.h"
 #include "hocr.h"
+#include "ink_proof.h"
 #include "pdfobj/page_painting.h"
 
 namespace orvan::ocr {
@@ -188,28 +189,51 @@ bool lies_on(const Image& image, const PixelBox& box) {
            box.height() <= 1.1F * static_cast<float>(image.height);
 }
 
-void write_words_anew(const PagePicture& picture, const PageReader& reader, PageLayer& layer) {
+Suspect suspect_of(const PageReader& reader, const Word& word, const PageLayer& layer,
+                   bool wants_snippets) {
+    return {
+        random_uuid(), layer.page,      place_on_page(reader, word.box, layer),
+        word.text,     word.confidence, wants_snippets ? snippet_of(reader.image(), word.box) : ""};
+}
+
+std::vector<SeenWord> see_words(const PageReader& reader, const Image& picture) {
+    std::vector<SeenWord> words;
+    std::vector<double> weights;
+    for (const Word& word : reader.words()) {
+        if (!lies_on(reader.image(), word.box)) continue;
+        words.push_back(
+            {word, sample_word_colours(picture, word.box, word.line.size - word.line.descent)});
+        weights.push_back(words.back().colours.weight);
+    }
+    const double bold = bold_weight(weights);
+    for (SeenWord& word : words)
+        word.is_bold = word.colours.weight > bold;
+    return words;
+}
+
+// Where a word was misread, the page keeps its own picture of it.
+void write_words_anew(const PagePicture& picture, const PageReader& reader, bool wants_snippets,
+                      PageResult& result) {
     const Image colours_of_page =
         reader.angle() == 0 ? picture.image : straightened(picture.image, reader.angle());
     const Matrix placing = to_page(reader.frame());
-    std::vector<double> weights;  // of the visible words
-    for (const Word& word : reader.words()) {
-        if (!lies_on(reader.image(), word.box)) continue;
-        const WordColours colours =
-            sample_word_colours(colours_of_page, word.box, word.line.size - word.line.descent);
+    PageLayer& layer = *result.layer;
+    const std::vector<SeenWord> words = see_words(reader, colours_of_page);
+    const std::vector<bool> proven = find_proven(colours_of_page, words);
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        const auto& [word, colours, is_bold] = words[i];
+        const WordPlace place = place_word(reader.frame(), word);
+        if (!proven[i]) {
+            layer.invisible.push_back({word.text, place});
+            result.suspects.push_back(suspect_of(reader, word, layer, wants_snippets));
+            continue;
+        }
         const PixelBox& box = word.box;
         layer.painted_over.push_back({placing.bounds({box.x0 - word_margin, box.y0 - word_margin,
                                                       box.x1 + word_margin, box.y1 + word_margin}),
                                       colours.paper});
-        const WordPlace place = place_word(reader.frame(), word);
-        constexpr double smallest = 0.1;
-        if (place.width <= smallest || place.size <= smallest) continue;
-        layer.visible.push_back({word.text, place, false, colours.ink});
-        weights.push_back(colours.weight);
+        layer.visible.push_back({word.text, place, is_bold, colours.ink});
     }
-    const double bold = bold_weight(weights);
-    for (std::size_t i = 0; i < weights.size(); ++i)
-        layer.visible[i].is_bold = weights[i] > bold;
 }
 
 }  // namespace
@@ -227,7 +251,7 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     }
     if (settings.output == Output::Editable) {
         if (picture.rotation == 0 && reader.orientation() == 0) {
-            write_words_anew(picture, reader, layer);
+            write_words_anew(picture, reader, wants_snippets, result);
             return result;
         }
         result.status = PageStatus::EditableFallback;
@@ -246,9 +270,7 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
         if (!lies_on(reader.image(), word.box)) continue;
         layer.invisible.push_back({word.text, place_word(reader.frame(), word)});
         if (!(word.confidence < doubtful)) continue;
-        result.suspects.push_back({random_uuid(), page, place_on_page(reader, word.box, layer),
-                                   word.text, word.confidence,
-                                   wants_snippets ? snippet_of(reader.image(), word.box) : ""});
+        result.suspects.push_back(suspect_of(reader, word, layer, wants_snippets));
     }
     return result;
 }

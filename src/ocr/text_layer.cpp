@@ -8,6 +8,7 @@
 #include "base/fonts/dejavu.h"
 #include "base/numbers.h"
 #include "old_layer.h"
+#include "pdf/image_blanking.h"
 #include "pdfobj/carried_font.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_painting.h"
@@ -107,7 +108,8 @@ class LayerWriter {
         } else if (layer.straightening) {
             placing = pdfobj::inverse_of(*layer.straightening).value_or(Matrix()).then(to_page);
         }
-        const std::string content = content_of(page, layer);
+        const bool is_ink_gone = take_ink_out(page, layer, placing);
+        const std::string content = content_of(page, layer, is_ink_gone);
         if (!content.empty()) {
             stamps_.append(page, "q " + matrix_operands(placing) + "cm\n" + content + "Q\n");
         }
@@ -135,7 +137,37 @@ class LayerWriter {
         page.replaceKey("/Contents", streams);
     }
 
-    std::string content_of(QPDFObjectHandle page, const PageLayer& layer) {
+    // What a word replaced must not stay below it: once somebody has changed a name, nobody may
+    // find the former one. False when the page's only picture cannot be changed.
+    bool take_ink_out(QPDFObjectHandle page, const PageLayer& layer, const Matrix& placing) const {
+        const std::optional<Matrix> to_layer = pdfobj::inverse_of(placing);
+        if (layer.painted_over.empty() || !to_layer) return false;
+        const pdfobj::PageContent content = pdfobj::page_content(page);
+        pdfobj::FontTable no_fonts([](const std::string&, char32_t) { return 0.0; });
+        const pdfobj::PagePainting painting = pdfobj::read_painting(page, content.text, no_fonts);
+        const auto is_drawn = [](const pdfobj::PaintedShape& shape) { return shape.name == "Do"; };
+        const auto drawn = std::ranges::find_if(painting.shapes, is_drawn);
+        if (!content.whole || std::ranges::count_if(painting.shapes, is_drawn) != 1) return false;
+        QPDFObjectHandle picture =
+            pdfobj::resource(pdfobj::inherited(page, "/Resources"), "/XObject", drawn->object);
+        if (!picture.isStream() || !picture.getDict().getKey("/Subtype").isNameAndEquals("/Image"))
+            return false;
+        Boxes areas;
+        for (const PaintedArea& painted : layer.painted_over)
+            areas.push_back(painted.area);
+        const pdf::ImageVerdict verdict = pdf::ImageBlanking(document_, areas, pdf::Filling::Paper)
+                                              .treat({picture, drawn->matrix.then(*to_layer)});
+        if (!verdict.blanked) return false;
+        const std::size_t name =
+            static_cast<std::size_t>(drawn->object.data() - content.text.data());
+        std::string changed = content.text;
+        changed.replace(name, drawn->object.size(),
+                        pdfobj::add_resource(page, "/XObject", *verdict.blanked));
+        pdfobj::set_page_content(document_, page, {changed});
+        return true;
+    }
+
+    std::string content_of(QPDFObjectHandle page, const PageLayer& layer, bool is_ink_gone) {
         std::string invisible, visible, painted;
         std::optional<WordWriter> writer;
         for (const LayerWord& word : layer.invisible) {
@@ -144,7 +176,7 @@ class LayerWriter {
             invisible += writer->write(word.text, word.place);
         }
         for (const PaintedArea& area : layer.painted_over)
-            painted += area_operation(area);
+            painted += is_ink_gone ? "" : area_operation(area);
         writer.reset();
         bool last_is_bold = false;
         for (const VisibleWord& word : layer.visible) {
@@ -157,7 +189,7 @@ class LayerWriter {
             visible += colour_operation(word.colour) + writer->write(word.text, word.place);
         }
         if (!invisible.empty()) invisible = "BT 3 Tr\n" + invisible + "ET\n";
-        if (!visible.empty()) visible = "BT\n" + visible + "ET\n";
+        if (!visible.empty()) visible = "BT 0 Tr\n" + visible + "ET\n";
         return invisible + painted + visible;
     }
 

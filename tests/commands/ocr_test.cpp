@@ -462,6 +462,29 @@ TEST_F(Ocr, WithTheRealTesseract) {
     ASSERT_TRUE(recognise().is_object());
     save();
     EXPECT_EQ(pages_of(out), "The agreement ends in March 2031|");
+
+    // Written anew, each word stands on the page once: as text, or as its picture.
+    const auto ink_of = [&](const std::string& file) {
+        output_of("pdftoppm", {"-r", "100", "-gray", "-singlefile", file, folder / "ink"});
+        const Bytes pixels = read_file(folder / "ink.pgm");
+        return std::count_if(pixels.begin() + 15, pixels.end(),
+                             [](std::uint8_t grey) { return grey < 128; });
+    };
+    const auto printed = static_cast<double>(ink_of(out));
+    open(read_file(pdf));
+    const json answer = recognise({{"output", "editable"}});
+    ASSERT_TRUE(answer.is_object()) << answer;
+    save();
+    EXPECT_EQ(pages_of(out), "The agreement ends in March 2031|");
+    EXPECT_NEAR(static_cast<double>(ink_of(out)), printed, 0.5 * printed);
+    EXPECT_LT(answer["suspects"].size(), 6U);
+    output_of("pdfimages", {"-png", out, folder / "scan"});
+    const Image scan = decode_image(read_file(folder / "scan-000.png"));
+    const auto left =
+        std::ranges::count_if(scan.pixels, [](std::uint8_t grey) { return grey < 128; });
+    const auto whole = std::ranges::count_if(
+        pixels, [](char grey) { return static_cast<std::uint8_t>(grey) < 128; });
+    EXPECT_LT(left, whole) << "the ink of a word that was written anew";
 }
 
 }  // namespace

@@ -119,6 +119,23 @@ bool StoredSamples::are_plain(const std::vector<PixelRect>& rects) const {
     return true;
 }
 
+void StoredSamples::fill_like_sides(const PixelRect& rect) {
+    constexpr std::uint32_t near = 2;
+    constexpr std::uint32_t high = 8;  // paper has a grain, which would show as stripes
+    std::vector<std::vector<std::uint32_t>> pixels;
+    const std::uint32_t bottom = std::min(rect.bottom + high, size.height);
+    for (std::uint32_t y = rect.top - std::min(high, rect.top); y < bottom; ++y) {
+        for (std::uint32_t x = rect.left - std::min(near, rect.left); x < rect.left; ++x)
+            pixels.push_back(pixel_at(x, y));
+        for (std::uint32_t x = rect.right; x < std::min(rect.right + near, size.width); ++x)
+            pixels.push_back(pixel_at(x, y));
+    }
+    if (pixels.empty()) return;
+    const auto middle = pixels.begin() + static_cast<std::ptrdiff_t>(pixels.size() / 2);
+    std::ranges::nth_element(pixels, middle);
+    fill(rect, *middle);
+}
+
 void StoredSamples::spread_edges_over(const std::vector<PixelRect>& rects) {
     struct Part {
         std::uint32_t left, right;

@@ -22,6 +22,8 @@ struct StoredSamples {
     void fill(const PixelRect& rect, const std::vector<std::uint32_t>& pixel);
     // Whether they show one colour there.
     bool are_plain(const std::vector<PixelRect>& rects) const;
+    // As most of what stands right beside it to the left and right.
+    void fill_like_sides(const PixelRect& rect);
     // Gives everything outside of a part the samples at its edge, each those that are nearest. The
     // rects lie all around that part. Nothing is left when they leave none.
     void spread_edges_over(const std::vector<PixelRect>& rects);

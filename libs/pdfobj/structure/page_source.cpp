@@ -157,14 +157,16 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     std::vector<QPDFObjectHandle> pages;
     for (const std::size_t index : indices)
         pages.push_back(pages_[index]);
-    drawn_resources_.read_ahead(document_, pages);
+    // Where nothing stays behind, it doesn't matter what each page draws.
+    const bool takes_all = each_once(indices).size() == pages_.size();
+    if (!takes_all) drawn_resources_.read_ahead(document_, pages);
     // All pages have their copies before the first is filled, so that links find theirs.
     std::vector<QPDFObjectHandle> copies;
     std::vector<bool> is_again;
     std::map<std::size_t, QPDFObjectHandle> copies_by_index;
     for (const std::size_t index : indices) {
         const QPDFObjectHandle& page = pages_[index];
-        drawn_resources_.keep_only_drawn(document_, page);
+        if (!takes_all) drawn_resources_.keep_only_drawn(document_, page);
         is_again.push_back(import.has_copied(page));
         if (!is_again.back() && copies.size() < emptied.size()) {
             import.copy_into(emptied[copies.size()], page);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "image_blanking.h"
+#include "pdf/image_blanking.h"
 #include "pdfobj/structure/object_set.h"
 #include "text_cut.h"
 
@@ -81,7 +81,7 @@ class ContentCut {
     bool keeps_more_ = false;
     bool has_redrawn_ = false;
     bool is_inner_ = false;  // at work in a mask or pattern
-    ImageBlanking images_;
+    pdf::ImageBlanking images_;
     pdfobj::FontTable& fonts_;
     void take(QPDFObjectHandle object) {
         (is_inner_ ? listed_ : taken_).insert(pdfobj::id_of(object));

@@ -298,8 +298,9 @@ std::optional<QPDFObjectHandle> ContentCut::Graphics::cropped(QPDFObjectHandle i
     constexpr double most = 0.999;
     const Boxes margins = margins_of(*cut_.crop_, most * sample.width(), most * sample.height());
     if (!overlaps(state_.matrix.bounds({0, 0, 1, 1}), margins)) return std::nullopt;
-    const ImageVerdict verdict =
-        ImageBlanking(cut_.document_, margins, Filling::Edge).treat({image, state_.matrix});
+    const pdf::ImageVerdict verdict =
+        pdf::ImageBlanking(cut_.document_, margins, pdf::Filling::Edge)
+            .treat({image, state_.matrix});
     cut_.keeps_more_ |= !verdict.blanked && !verdict.is_plain;
     return verdict.blanked;
 }
@@ -307,8 +308,8 @@ std::optional<QPDFObjectHandle> ContentCut::Graphics::cropped(QPDFObjectHandle i
 void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHandle image) {
     const Rect bounds = state_.matrix.bounds({0, 0, 1, 1});
     if (!overlaps(bounds, cut_.marks_)) return;
-    const ImageVerdict verdict =
-        cut_.crop_ ? ImageVerdict() : cut_.images_.treat({image, state_.matrix});
+    const pdf::ImageVerdict verdict =
+        cut_.crop_ ? pdf::ImageVerdict() : cut_.images_.treat({image, state_.matrix});
     if (verdict.is_plain) return;
     if (image.isStream()) cut_.take(image);
     if (cut_.crop_) {

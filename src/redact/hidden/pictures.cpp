@@ -4,6 +4,7 @@
 #include <map>
 
 #include "base/images/photo_marks.h"
+#include "pdf/image_blanking.h"
 #include "pdfobj/page_painting.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/pictures/picture.h"
@@ -12,7 +13,6 @@
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/object_set.h"
-#include "redact/cutting/image_blanking.h"
 
 namespace orvan::redact {
 
@@ -118,14 +118,16 @@ class ShownParts {
 };
 
 // The same picture, in which what is never shown looks like the edge of what is.
-ImageVerdict without_hidden_part(const pdfobj::Document& document, const CroppedPicture& picture) {
+pdf::ImageVerdict without_hidden_part(const pdfobj::Document& document,
+                                      const CroppedPicture& picture) {
     const auto image = pdfobj::read_stream(picture.image);
     const auto size = image ? pdfobj::pixel_size(image->entries) : std::nullopt;
     if (!size) return {};
     // Viewers go a little beyond the edge, too.
     constexpr double samples = 1.001;
     const Boxes margins = margins_of(picture.shown, samples / size->width, samples / size->height);
-    return ImageBlanking(document, margins, Filling::Edge).treat({picture.image, Matrix()});
+    return pdf::ImageBlanking(document, margins, pdf::Filling::Edge)
+        .treat({picture.image, Matrix()});
 }
 
 }  // namespace
@@ -157,7 +159,7 @@ std::vector<CroppedPicture> cropped_pictures(const pdfobj::Document& document) {
 
 void remove_cropped_parts(const pdfobj::Document& document) {
     for (CroppedPicture& picture : ShownParts(document).cropped()) {
-        const ImageVerdict verdict = without_hidden_part(document, picture);
+        const pdf::ImageVerdict verdict = without_hidden_part(document, picture);
         const auto blanked = verdict.blanked ? pdfobj::read_stream(*verdict.blanked) : std::nullopt;
         if (!blanked) continue;
         QPDFObjectHandle entries = QPDFObjectHandle(*verdict.blanked).getDict();

@@ -6,7 +6,7 @@
 #include "base/boxes.h"
 #include "pdfobj/stream_packing.h"
 
-namespace orvan::redact {
+namespace orvan::pdf {
 
 // An image that a mark covers, wholly or in part.
 struct MarkedImage {
@@ -22,9 +22,12 @@ struct ImageVerdict {
     bool is_redrawn = false;  // stored in another format, which viewers smooth in another way
 };
 
-// What images show under marks from then on: black, or the same as right beside them, where the
-// marks lie all around what is to be seen.
-enum class Filling : std::uint8_t { Black, Edge };
+// What images show under marks from then on.
+enum class Filling : std::uint8_t {
+    Black,
+    Edge,   // the same as right beside them; the marks lie all around what is to be seen
+    Paper,  // what most of the image shows to the left and right of each
+};
 
 // Takes parts out of images, wherever the result looks like the original beside them. The copy is
 // drawn in the same place of the content, so that whatever bears on the image bears on it as well.
@@ -46,4 +49,4 @@ class ImageBlanking {
     Filling filling_;
 };
 
-}  // namespace orvan::redact
+}  // namespace orvan::pdf

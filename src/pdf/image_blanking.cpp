@@ -7,12 +7,12 @@
 #include "base/forked_server.h"
 #include "base/images/changed_jpeg.h"
 #include "base/images/jpeg.h"
-#include "pdf/fax_image.h"
-#include "pdf/jpeg2000.h"
+#include "fax_image.h"
+#include "jpeg2000.h"
 #include "pdfobj/page_painting.h"
 #include "pdfobj/pictures/stored_samples.h"
 
-namespace orvan::redact {
+namespace orvan::pdf {
 
 namespace {
 
@@ -94,7 +94,7 @@ bool has_one_bit(const pdfobj::PackedStream& image) {
 }
 
 // What takes the place of samples. Soft masks are light where the image is to be seen.
-enum class Shade : std::uint8_t { Dark, Light, Neighbours };
+enum class Shade : std::uint8_t { Dark, Light, Neighbours, Sides };
 
 QPDFObjectHandle store(const pdfobj::Document& document, pdfobj::PackedStream image) {
     for (const char* key :
@@ -145,6 +145,11 @@ bool fill(pdfobj::StoredSamples& samples, const std::vector<PixelRect>& rects, S
         const auto is_same = [&](int one, int other) { return std::abs(one - other) <= noise; };
         return !std::ranges::equal(before, samples.rows, is_same);
     }
+    if (shade == Shade::Sides) {
+        for (const PixelRect& rect : rects)
+            samples.fill_like_sides(rect);
+        return true;
+    }
     if (may_stay && samples.are_plain(with_surroundings(rects, samples.size))) return false;
     if (shade == Shade::Light) {
         for (std::uint32_t& sample : darkest)
@@ -162,12 +167,13 @@ ImageBlanking::Cover ImageBlanking::cover(pdfobj::PackedStream& picture, QPDFObj
                                           bool is_soft_mask) const {
     const auto size = pdfobj::pixel_size(picture.entries);
     if (!size) return Cover::Impossible;
-    const Shade shade = filling_ == Filling::Edge ? Shade::Neighbours
-                        : is_soft_mask            ? Shade::Light
-                                                  : Shade::Dark;
+    const Shade shade = filling_ == Filling::Edge    ? Shade::Neighbours
+                        : filling_ == Filling::Paper ? Shade::Sides
+                        : is_soft_mask               ? Shade::Light
+                                                     : Shade::Dark;
     std::vector<PixelRect> rects = marked_pixels(marks_, matrix, *size).rects;
     std::optional<pdfobj::StoredSamples> samples = pdfobj::stored_samples(picture, *size);
-    if (!samples) samples = pdf::read_fax_samples(picture, *size);
+    if (!samples) samples = read_fax_samples(picture, *size);
     if (samples) {
         if (!fill(*samples, rects, shade, pdfobj::darkest_pixel(picture, *samples), may_stay, 0))
             return Cover::Needless;
@@ -179,7 +185,7 @@ ImageBlanking::Cover ImageBlanking::cover(pdfobj::PackedStream& picture, QPDFObj
                          jpeg->samples.height == size->height;
     // Other formats can't be changed in part: then the image becomes what viewers see of it.
     std::optional<Image> pixels =
-        is_jpeg ? std::optional(std::move(jpeg->samples)) : pdf::decode_as_seen(original);
+        is_jpeg ? std::optional(std::move(jpeg->samples)) : decode_as_seen(original);
     if (!pixels) return Cover::Impossible;
     const pdfobj::PixelSize seen{pixels->width, pixels->height};
     if (seen != *size) rects = marked_pixels(marks_, matrix, seen).rects;
@@ -233,4 +239,4 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
     return {store(document_, std::move(*image)), false, is_redrawn};
 }
 
-}  // namespace orvan::redact
+}  // namespace orvan::pdf

@@ -1,0 +1,67 @@
+#include "ocr/ink_proof.h"
+
+#include <gtest/gtest.h>
+
+#include "base/unicode.h"
+#include "ocr/letter_ink.h"
+
+namespace orvan::ocr {
+namespace {
+
+constexpr InkRows rows{24, 8};
+constexpr int size = 30;
+constexpr std::uint32_t line_height = 50;
+
+// A page with a word on each line, and what was read there.
+struct Page {
+    Image picture{400, 0, 3, {}};
+    std::vector<SeenWord> words{};
+
+    void add(std::string_view written, const std::string& read) {
+        static DrawnLetters letters({.has_serifs = true}, size, 1, rows);
+        const std::uint32_t top = picture.height;
+        picture.height += line_height;
+        picture.pixels.resize(std::size_t{3} * picture.width * picture.height, 255);
+        std::uint32_t x = 10;
+        for (const char32_t letter : code_points(written)) {
+            const Ink& ink = letters.letter(letter);
+            for (std::size_t i = 0; i < ink.values.size(); ++i) {
+                const std::size_t column = x + i / ink.height, row = top + 10 + i % ink.height;
+                const auto grey = static_cast<std::uint8_t>(255 - 200 * ink.values[i]);
+                std::fill_n(picture.pixels.begin() +
+                                static_cast<std::ptrdiff_t>(3 * (row * picture.width + column)),
+                            3, grey);
+            }
+            x += static_cast<std::uint32_t>(ink.width()) + 2;
+        }
+        const auto baseline = static_cast<float>(top + 10 + rows.above);
+        const PixelBox box{10, baseline - 22, static_cast<float>(x - 2), baseline};
+        words.push_back({Word{.text = read,
+                              .box = box,
+                              .baseline = baseline,
+                              .confidence = 96,
+                              .line = {.box = box, .size = size, .descent = 7}},
+                         WordColours{.ink = {55, 55, 55}}});
+    }
+};
+
+TEST(InkProof, TellsMisreadAmounts) {
+    Page page;
+    for (int i = 0; i < 30; ++i) {
+        const std::string amount = std::to_string(12 + 31 * i) + (i % 2 == 0 ? "," : ".") +
+                                   std::to_string(10 + 37 * i % 90);
+        page.add(amount, amount);
+    }
+    const std::size_t sound = page.words.size();
+    page.add("25,17", "2517");
+    page.add("57,76", "57,16");
+    page.add("57,76", "57.76");
+    page.add("7.17", "Flt");
+    page.add("61", "6.1");
+    const std::vector<bool> proven = find_proven(page.picture, page.words);
+    for (std::size_t i = 0; i < proven.size(); ++i)
+        EXPECT_EQ(proven[i], i < sound) << page.words[i].word.text;
+}
+
+}  // namespace
+}  // namespace orvan::ocr
