@@ -137,6 +137,10 @@ LetterJudge letters_under(const Boxes& marks, SeenPlace seen) {
                                             std::uint32_t code, const Matrix& placement) {
         const Rect ink = ink_of(code, *text.state);
         const Matrix to_page = letter_place(text, offset, placement);
+        // Nobody sees it there, and nothing could lead to it from elsewhere.
+        constexpr double farthest = 1e30;
+        const bool has_place = std::abs(to_page.e) < farthest && std::abs(to_page.f) < farthest;
+        if (!has_place) return true;
         constexpr int invisible = 3;
         if (seen && text.state->render_mode == invisible) {
             const Rect place = seen(to_page.bounds(letter_box(ink, *text.state)));
