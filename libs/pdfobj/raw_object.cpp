@@ -156,11 +156,16 @@ class ValueReader {
 };
 
 // What the dictionary says, where "endstream" follows.
-std::optional<std::string_view> take_by_length(Cursor& cursor, const RawValue& dictionary,
-                                               const StreamLength& length_of) {
+std::optional<std::uint64_t> read_length(const RawValue& dictionary,
+                                         const StreamLength& length_of) {
     const auto text = dictionary.find("/Length");
-    auto length = text ? read_number(*text, 0) : std::nullopt;
-    if (length && text->ends_with('R')) length = length_of(static_cast<std::uint32_t>(*length));
+    const auto length = text ? read_number(*text, 0) : std::nullopt;
+    const bool is_elsewhere = length && text->ends_with('R');
+    return is_elsewhere ? length_of(static_cast<std::uint32_t>(*length)) : length;
+}
+
+std::optional<std::string_view> take_by_length(Cursor& cursor,
+                                               std::optional<std::uint64_t> length) {
     if (!length || *length > cursor.rest().size()) return std::nullopt;
     Cursor ahead = cursor;
     const std::string_view data = ahead.take(*length);
@@ -222,7 +227,9 @@ std::optional<RawObject> read_raw_object(std::string_view file, std::size_t at,
     if (cursor.take("stream")) {
         cursor.take("\r");
         cursor.take("\n");
-        object.stream = take_by_length(cursor, object.value, length_of);
+        const auto length = read_length(object.value, length_of);
+        object.stated_length = std::min<std::uint64_t>(length.value_or(0), file.size());
+        object.stream = take_by_length(cursor, length);
         object.is_length_right = object.stream.has_value();
         if (!object.stream) object.stream = cursor.take(cursor.rest().find("endstream"));
         if (!cursor.take("endstream")) return std::nullopt;

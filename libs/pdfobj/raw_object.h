@@ -40,7 +40,8 @@ struct RawObject {
     std::size_t begin = 0, end = 0;  // from its number to behind "endobj"
     RawValue value;
     std::optional<std::string_view> stream;
-    bool is_length_right = true;  // of the stream: some readers go by it, others by "endstream"
+    bool is_length_right = true;      // of the stream: some readers go by it, others by "endstream"
+    std::uint64_t stated_length = 0;  // at most that of the file
 };
 
 // Answers the length that a reference in /Length stands for.

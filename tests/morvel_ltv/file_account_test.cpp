@@ -212,20 +212,31 @@ TEST(FileAccount, NamesWhatIsReadOutOfTheValueOfASignature) {
     const std::string value = "<0000>";
     const std::string signature = "<</Type/Sig/Contents" + value + "/Z(";
     const std::string skipped = "\nendobj\n51 0 obj\n" + signature;
-    for (const auto& [length, is_unsigned] :
-         {std::pair<std::size_t, bool>{0, false}, {skipped.size(), true}, {9999, true}}) {
-        const std::string stream = "<</Length " + std::to_string(length) + ">>\nstream\n";
+    const std::string hidden_end = "\nendstream endobj)>>";
+    const auto stream = [](std::size_t length) {
+        return "<</Length " + std::to_string(length) + ">>\nstream\n";
+    };
+    struct Case {
+        const char* name;
+        std::string object, end_of_signature;
+        bool is_unsigned = true, is_seen_before = false;
+    };
+    for (const Case& test : {
+             Case{"an object before it", "(x)", hidden_end, false},
+             Case{"a stream around it", stream(skipped.size()), hidden_end},
+             Case{"a stream that ends earlier to some", stream(99) + "x\nendstream", hidden_end},
+             Case{"a stream without an end", stream(9999), ")>>", true, true},
+         }) {
         PdfHistory file = signed_page();
-        file.update({{{50, length == 0 ? "(x)" : stream},
-                      {51, signature + (length == 9999 ? ")>>" : "\nendstream endobj)>>")}}});
+        file.update({{{50, test.object}, {51, signature + test.end_of_signature}}});
         const orvan::SharedBytes bytes = file.bytes();
         const std::size_t begin = orvan::as_text(*bytes).find(value);
         const SignatureEnd end{
             file.size(), false, SignatureEnd::Standing::Sound, {}, {begin, begin + value.size()}};
         const LaterChanges changes =
             changes_after(analyze_revisions(bytes, {&end, 1}), end.end_offset);
-        EXPECT_EQ(changes.is_partly_unsigned, is_unsigned) << length;
-        EXPECT_EQ(has_trap(bytes), length == 9999) << length;  // before it is signed
+        EXPECT_EQ(changes.is_partly_unsigned, test.is_unsigned) << test.name;
+        EXPECT_EQ(has_trap(bytes), test.is_seen_before) << test.name;  // before anybody signs
     }
 }
 

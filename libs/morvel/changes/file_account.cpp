@@ -197,7 +197,7 @@ class UpdateReview {
     }
 
     void check_object(const orvan::pdfobj::RawObject& object) {
-        const auto& [id, at, end, value, stream, is_length_right] = object;
+        const auto& [id, at, end, value, stream, is_length_right, length] = object;
         const std::string name = object_name(id.number);
         // Some writers list the line break before the object.
         const auto listed = after_.stored.find(id.number);
@@ -415,12 +415,12 @@ std::string find_unsigned_part(std::string_view file, std::size_t begin,
         if (object.holder != 0 || place < begin || !start || start->id.number != object.number)
             continue;
         const auto value = read_raw_value(file, start->value);
-        std::size_t end = value ? value->end : file.size();
+        std::uint64_t end = value ? value->end : UINT64_MAX;
         const bool is_stream = value && Cursor(file, skip_space(file, end)).sees("stream");
         const auto whole = is_stream ? read_raw_object(file, place, length_of) : std::nullopt;
-        if (!value || (is_stream && !whole))
+        if (is_stream) end = whole ? std::max(whole->end, end + whole->stated_length) : UINT64_MAX;
+        if (end > file.size())
             return object_name(object.number) + " does not end within the document";
-        if (is_stream) end = whole->end;
         for (const UnsignedGap& gap : gaps) {
             if (end <= gap.begin || gap.end <= start->begin) continue;
             bool is_own = false;

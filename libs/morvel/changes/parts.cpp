@@ -184,9 +184,9 @@ bool is_tag_of_field(QPDFObjectHandle tag, int depth) {
 
 std::string drawing_text(QPDFObjectHandle stream, Part part) {
     constexpr std::size_t largest_content = 1 << 28;
-    // What a page's content calls itself says nothing to readers.
+    // What a page calls its content, or a drawing "Resources", says nothing to readers.
     const bool is_page = part == Part::Content;
-    const bool draws = part == Part::Drawing || part == Part::Look;
+    const bool draws = part == Part::Drawing || part == Part::Look || part == Part::Resources;
     if (!stream.isStream() ||
         (!is_page && (!draws || stream.getDict().getKey("/Subtype").isNameAndEquals("/Image")))) {
         return {};

@@ -28,23 +28,26 @@ export function Tabs() {
     return () => observer.disconnect();
   }, []);
   return (
-    <div class="tabs" role="tablist" aria-label={text().tabs} onMouseDown={keepFocusOnPages}>
+    <div class="tabs" onMouseDown={keepFocusOnPages}>
       <button
         type="button"
-        role="tab"
         class="tab home"
         title={text().startPage}
         aria-label={text().startPage}
-        aria-selected={isStartPage}
+        aria-current={isStartPage ? 'page' : undefined}
         data-testid={testIds.homeTab}
         onClick={() => showDocument(undefined)}
       >
         <img src="/orvanpdf.svg" alt="" width={20} height={20} />
       </button>
-      <div ref={strip} class="document-tabs" role="presentation" onWheel={scrollSideways}>
-        {documents.value.map((document) => (
-          <Tab key={document.id} document={document} />
-        ))}
+      <div ref={strip} class="document-tabs" onWheel={scrollSideways}>
+        {documents.value.length > 0 && (
+          <div class="tab-list" role="tablist" aria-label={text().tabs}>
+            {documents.value.map((document) => (
+              <Tab key={document.id} document={document} />
+            ))}
+          </div>
+        )}
         {openings.value.map((opening) => (
           <div
             key={opening.number}
@@ -98,6 +101,7 @@ function Tab({ document }: { document: OpenDocument }) {
     <div
       ref={element}
       class={`tab ${isActive ? 'active' : ''}`}
+      role="presentation"
       title={document.newName.value === undefined ? document.path.value : document.name}
       onAuxClick={(event) => event.button === 1 && void closeDocument(document)}
     >
@@ -105,6 +109,7 @@ function Tab({ document }: { document: OpenDocument }) {
         type="button"
         role="tab"
         class="tab-name"
+        aria-label={isUnsaved ? `${document.name}, ${text().unsaved}` : undefined}
         aria-selected={isActive}
         data-testid={testIds.tab}
         onClick={() => showDocument(document)}
@@ -114,18 +119,21 @@ function Tab({ document }: { document: OpenDocument }) {
       {isUnsaved && (
         <span
           class="tab-unsaved"
-          role="img"
-          aria-label={text().unsaved}
+          aria-hidden="true"
           title={text().unsaved}
           data-testid={testIds.tabUnsaved}
         />
       )}
-      <Button
-        icon="close"
-        title={`${text().close} (Ctrl+W)`}
-        testId={testIds.tabClose}
-        onClick={() => void closeDocument(document)}
-      />
+      {/* A list of tabs holds nothing else for screen readers; the key and the menu close it, too. */}
+      <span aria-hidden="true">
+        <Button
+          icon="close"
+          title={`${text().close} (Ctrl+W)`}
+          testId={testIds.tabClose}
+          tabIndex={-1}
+          onClick={() => void closeDocument(document)}
+        />
+      </span>
     </div>
   );
 }

@@ -101,23 +101,24 @@ const zoomChoices = [0.5, 0.75, 1, 1.25, 1.5, 2, 3, 4];
 
 function ZoomField() {
   const viewer = currentViewer.value;
-  const percent = (zoom: number) => `${formatNumber(zoom * 100)}${text().percent}`;
+  const percent = (factor: number) => `${formatNumber(factor * 100)}${text().percent}`;
+  const zoom = viewer && percent(viewer.zoom.value);
   const mode = viewer?.mode.value;
   const entries = (): MenuEntries => [
     menuEntry('fit-width', mode === 'width'),
     menuEntry('fit-page', mode === 'page'),
     'line',
-    ...zoomChoices.map((zoom) => ({
-      label: percent(zoom),
-      checked: mode === zoom,
-      run: () => viewer?.setMode(zoom),
+    ...zoomChoices.map((choice) => ({
+      label: percent(choice),
+      checked: mode === choice,
+      run: () => viewer?.setMode(choice),
     })),
   ];
   return (
     <div class="zoom-field">
       <ActionButton name="zoom-out" />
-      <MenuButton title={text().zoomTo} testId={testIds.zoom} entries={entries}>
-        <span class="zoom-value">{viewer ? percent(viewer.zoom.value) : '–'}</span>
+      <MenuButton title={text().zoomTo} value={zoom} testId={testIds.zoom} entries={entries}>
+        <span class="zoom-value">{zoom ?? '–'}</span>
         <Icon name="chevronDown" />
       </MenuButton>
       <ActionButton name="zoom-in" />

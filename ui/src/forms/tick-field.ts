@@ -1,6 +1,6 @@
 import type { PageView } from '../viewer/layers';
 import { FieldBox } from './field-box';
-import type { PlacedField } from './fields';
+import { nameOf, type PlacedField } from './fields';
 import type { Filling } from './filling';
 import { handleProgramKeys } from './program-keys';
 
@@ -36,9 +36,7 @@ export class TickControl {
     const { box } = this;
     box.follow(placed);
     const { field } = placed;
-    if (field.kind === 'radioButton' && !field.tooltip) {
-      this.#input.ariaLabel = `${field.fieldName}: ${field.onState}`;
-    }
+    if (field.kind === 'radioButton') this.#input.ariaLabel = `${nameOf(field)}: ${field.onState}`;
     if (!box.filling.isUnderWay(box.key)) this.#input.checked = field.checked ?? false;
   }
 

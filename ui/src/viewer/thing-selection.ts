@@ -115,6 +115,8 @@ export class ThingSelection<Key> {
     element.addEventListener('contextmenu', () => this.#keys.peek().has(key) || this.select([key]));
     element.addEventListener('dblclick', () => this.things.open?.(key));
     element.addEventListener('keydown', (event) => {
+      // What the keyboard has reached is meant, and not what was chosen elsewhere before.
+      if (event.key === 'Delete' && !this.#keys.peek().has(key)) this.select([key]);
       if (event.key !== 'Enter' && event.key !== ' ') return;
       event.preventDefault();
       if (event.key === 'Enter' && this.#isOnly(key) && this.things.open) this.things.open(key);

@@ -12,6 +12,8 @@ interface ButtonProps {
   type?: 'button' | 'submit';
   /** Has the focus when its dialog opens. */
   autoFocus?: boolean;
+  /** -1: keys do the same elsewhere. */
+  tabIndex?: -1;
   testId?: string;
   onClick?: (event: MouseEvent) => void;
 }
@@ -27,6 +29,7 @@ export function Button(props: ButtonProps) {
       aria-pressed={pressed}
       disabled={disabled}
       autofocus={props.autoFocus}
+      tabIndex={props.tabIndex}
       data-testid={props.testId}
       onClick={props.onClick}
     >

@@ -157,9 +157,11 @@ export function useContextMenu(entries: () => MenuEntries) {
 }
 
 /** A button that opens a menu below or beside itself. */
-export function MenuButton({ entries, title, look, side, pressed, testId, children }: {
+export function MenuButton({ entries, title, value, look, side, pressed, testId, children }: {
   entries: () => MenuEntries;
   title: string;
+  /** What is chosen at present, where the button shows it. */
+  value?: string;
   /** Among the large buttons of a rail it takes their look. */
   look?: 'rail';
   side?: 'below' | 'left';
@@ -183,7 +185,7 @@ export function MenuButton({ entries, title, look, side, pressed, testId, childr
         type="button"
         class={look === 'rail' ? undefined : 'button plain menu-button'}
         title={title}
-        aria-label={title}
+        aria-label={value === undefined ? title : `${title}: ${value}`}
         aria-haspopup="menu"
         aria-expanded={place.value !== undefined}
         aria-pressed={pressed}
