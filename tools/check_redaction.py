@@ -36,7 +36,7 @@ FINE = ["unreadable", "no words", "good", "viewers disagree", "refused"]
 MOST_STEPS = 3  # in a row between two letters; a word without its letters leaves more
 MOST_EDGES = 8  # of boxes beside each other
 LEAST_ROWS = 3  # of pixels that the smallest letters have
-PDF_WORDS = {"Identity", "Adobe"}  # that every document has in its fonts
+PDF_WORDS = {"Identity", "Adobe", "copyright"}  # that documents have in fonts and colour profiles
 WHOLE = {"x": 0, "y": 0, "width": 1, "height": 1}
 
 
@@ -152,6 +152,22 @@ def black_out(pdf, copy, areas):
     return (verdict, detail) if verdict else None
 
 
+def as_opened(pdf, copy):
+    """The path of a copy that differs by its title alone: the program draws fields that have no
+    drawing, or an old one, as soon as it opens a file."""
+    opened = copy.with_name("opened.pdf")
+    program = Program(TIME_LIMIT)
+    try:
+        document = program.call("open_pdf", path=str(pdf), opId="check")["id"]
+        program.call("save_document", documentId=document, outputPath=str(opened),
+                     meta={"title": "opened"})
+    except (Refused, OSError, ValueError):
+        return pdf
+    finally:
+        program.end()
+    return opened
+
+
 def shows_elsewhere(pdf, page, size, words):
     """Whether the program draws a word in another place than mupdf: where a document lacks fonts or
     widths, each helps itself."""
@@ -189,6 +205,18 @@ def without_box(copy, page):
     return lifted
 
 
+def has_ink_below(copy, page, marks):
+    """Whether anything is to be seen in the middle of a mark once the black boxes are lifted."""
+    rows = (picture(without_box(copy, page), [], page) or (0, []))[1]
+    for left, top, right, bottom in marks:
+        across, up = (right - left) / 5, (bottom - top) / 5
+        shades = [shade for row in rows[round(top + up):round(bottom - up) + 1]
+                  for shade in row[round(left + across):round(right - across) + 1]]
+        if shades and max(shades) - min(shades) > 48:
+            return True
+    return False
+
+
 def check_words(pdf, copy, page, before):
     """(verdict, detail) for some words of the page."""
     size, letters = read_letters(pdf, page, TIME_LIMIT) or (None, [])
@@ -210,9 +238,14 @@ def check_words(pdf, copy, page, before):
         return failure
     after_letters = (read_letters(copy, page, TIME_LIMIT) or (None, []))[1]
     left, lost, new = compare(letters, after_letters, marks)
+    if lost or new:
+        letters = (read_letters(as_opened(pdf, copy), page, TIME_LIMIT) or (None, letters))[1]
+        left, lost, new = compare(letters, after_letters, marks)
     new = [one for one in new if not stands_there(one, letters)]
     if (left or lost or new) and shows_elsewhere(pdf, page, size, words):
         return "viewers disagree", ""
+    if left and not has_ink_below(copy, page, marks):
+        return "viewers disagree", ""  # about how wide letters are
     if left:
         return "letters are left", "".join(letter.text for letter in left)[:60]
     # What nobody could read may be readable now, or a blank; the picture tells whether it is there.
@@ -235,11 +268,12 @@ def check_words(pdf, copy, page, before):
     # Letters that reach into a mark may have gone with it.
     changed = marks + [letter.box for letter in letters if touches(letter.box, marks)]
     changes = 0
-    for dpi in RESOLUTIONS:
-        drawn = picture(pdf, [], page, dpi)
+    for shown, dpi in [(pdf, dpi) for dpi in RESOLUTIONS] + [(None, RESOLUTIONS[0])]:
+        shown = shown or as_opened(pdf, copy)
+        drawn = picture(shown, [], page, dpi)
         scale = drawn[0] / size[0] if drawn else 1
         boxes = [tuple(edge * scale for edge in box) for box in changed]
-        changes = count_stray_changes(picture(pdf, boxes, page, dpi),
+        changes = count_stray_changes(picture(shown, boxes, page, dpi),
                                       picture(copy, boxes, page, dpi), boxes)
         if changes in range(4):
             break

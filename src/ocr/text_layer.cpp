@@ -155,9 +155,8 @@ class LayerWriter {
         Boxes areas;
         for (const PaintedArea& painted : layer.painted_over)
             areas.push_back(painted.area);
-        const pdf::ImageVerdict verdict =
-            pdf::ImageBlanking(document_, areas, pdf::Filling::Paper)
-                .treat({picture, drawn->matrix.then(*to_layer), true});
+        const pdf::ImageVerdict verdict = pdf::ImageBlanking(document_, areas, pdf::Filling::Paper)
+                                              .treat({picture, drawn->matrix.then(*to_layer)});
         if (!verdict.blanked) return false;
         const std::size_t name =
             static_cast<std::size_t>(drawn->object.data() - content.text.data());

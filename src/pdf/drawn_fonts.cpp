@@ -1,10 +1,14 @@
 #include "drawn_fonts.h"
 
+#include <algorithm>
 #include <array>
 
 #include "pdfium_document.h"
+#include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
+#include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/object_import.h"
 #include "pdfobj/structure/page_order.h"
 
@@ -26,6 +30,7 @@ SharedBytes sample_of(QPDFObjectHandle font) {
                     pdfobj::new_stream(sample, as_bytes("BT /F 1 Tf <00000000> Tj ET")));
     import.finish();
     pdfobj::set_pages(sample, {sample.qpdf().makeIndirectObject(page)});
+    forget_stated_boxes(sample);
     return share(pdfobj::write_document(sample));
 }
 
@@ -64,7 +69,55 @@ class Sample {
     PageObject text_;
 };
 
+// How a drawing begins that states a box: "500 0 -10 -10 10 10 d1".
+struct StatedBox {
+    QPDFObjectHandle drawing;
+    std::string content;
+    std::size_t begin = 0, end = 0;
+};
+
+std::vector<StatedBox> stated_boxes(QPDFObjectHandle font) {
+    std::vector<StatedBox> boxes;
+    for (QPDFObjectHandle& drawing : pdfobj::values_of(pdfobj::entry_of(font, "/CharProcs"))) {
+        Bytes data;
+        if (!drawing.isStream() || !pdfobj::append_decoded_data(data, drawing)) continue;
+        StatedBox box{drawing, std::string(as_text(data))};
+        pdfobj::for_each_operation(box.content, [&](const pdfobj::Operation& operation) {
+            constexpr std::size_t advance = 2;
+            if (operation.name == "d1" && operation.operands.size() == advance + 4) {
+                box.begin = static_cast<std::size_t>(operation.operands[advance].data() -
+                                                     box.content.data());
+                box.end = operation.end - operation.name.size();
+            }
+            return false;
+        });
+        if (box.end > 0) boxes.push_back(std::move(box));
+    }
+    return boxes;
+}
+
 }  // namespace
+
+bool forget_stated_boxes(const pdfobj::Document& document) {
+    bool has_any = false;
+    for (const QPDFObjectHandle& font : pdfobj::reachable_objects(document)) {
+        if (!pdfobj::entry_of(font, "/Subtype").isNameAndEquals("/Type3")) continue;
+        const std::vector<StatedBox> boxes = stated_boxes(font);
+        const auto box_of = [](const StatedBox& box) {
+            return std::string_view(box.content).substr(box.begin, box.end - box.begin);
+        };
+        const auto differ = [&](const StatedBox& one, const StatedBox& next) {
+            return box_of(one) != box_of(next);
+        };
+        if (boxes.size() < 2 || std::ranges::adjacent_find(boxes, differ) != boxes.end()) continue;
+        has_any = true;
+        for (StatedBox box : boxes) {
+            box.content.replace(box.begin, box.end - box.begin, "0 0 0 0 ");
+            pdfobj::replace_data(box.drawing, as_bytes(box.content));
+        }
+    }
+    return has_any;
+}
 
 pdfobj::DrawnLetters drawn_letters(QPDFObjectHandle font) {
     const auto sample = std::make_shared<const Sample>(font);

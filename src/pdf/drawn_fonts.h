@@ -9,4 +9,9 @@ namespace orvan::pdf {
 // damaged ones. A pdfobj::DrawnFont. Engine thread only; the answer can outlive the document.
 pdfobj::DrawnLetters drawn_letters(QPDFObjectHandle font);
 
+// Letters that are drawn like pictures state how much room they take, and PDFium believes them.
+// Some fonts state the same for all, as much as for ten letters. Takes that off those fonts, so
+// that PDFium measures what is to be seen. False when the document has none.
+bool forget_stated_boxes(const pdfobj::Document& document);
+
 }  // namespace orvan::pdf

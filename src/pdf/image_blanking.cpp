@@ -87,98 +87,14 @@ MarkedPixels marked_pixels(const Boxes& marks, const Matrix& matrix,
     return pixels;
 }
 
-bool has_plain_decoding(QPDFObjectHandle decode) {
-    if (decode.isNull()) return true;
-    if (!decode.isArray() || decode.getArrayNItems() == 0 || decode.getArrayNItems() % 2 != 0) {
-        return false;
-    }
-    for (int i = 0; i < decode.getArrayNItems(); ++i) {
-        if (pdfobj::number_of(decode.getArrayItem(i)) != i % 2) return false;
-    }
-    return true;
-}
-
 bool has_one_bit(const pdfobj::PackedStream& image) {
     QPDFObjectHandle stencil = pdfobj::entry(image.entries, "/ImageMask");
     QPDFObjectHandle depth = pdfobj::entry(image.entries, "/BitsPerComponent");
     return (stencil.isBool() && stencil.getBoolValue()) || pdfobj::number_of(depth) == 1;
 }
 
-// Why a copy would not look like the image beside the marks; empty when it would.
-std::string reason_against(const pdfobj::PackedStream& image) {
-    if (!has_one_bit(image) && !has_plain_decoding(pdfobj::entry(image.entries, "/Decode"))) {
-        return "An image on this page carries a /Decode array that remaps its samples, so blanking "
-               "one would paint white where black was meant.";
-    }
-    for (const pdfobj::StreamFilter& filter : image.filters) {
-        QPDFObjectHandle name = filter.name;
-        if (name.isNameAndEquals("/JPXDecode")) {
-            return "An image on this page is JPXDecode (JPEG 2000). Blanking part of it would mean "
-                   "re-encoding the whole image as JPEG, throwing away the fidelity that format "
-                   "was chosen for.";
-        }
-        if (!name.isNameAndEquals("/DCTDecode")) continue;
-        QPDFObjectHandle space = pdfobj::entry(image.entries, "/ColorSpace");
-        if (space.isArray() && space.getArrayNItems() > 0) space = space.getArrayItem(0);
-        const std::string family = space.isName() ? space.getName().substr(1) : "Unknown";
-        constexpr std::string_view usable[] = {"DeviceGray", "DeviceRGB", "CalGray", "CalRGB",
-                                               "ICCBased"};
-        if (std::ranges::find(usable, family) == std::end(usable)) {
-            return "An image on this page is " + family +
-                   ", and putting a blanked copy back would convert it to RGB — a colour change, "
-                   "not a redaction.";
-        }
-    }
-    return {};
-}
-
 // What takes the place of samples. Soft masks are light where the image is to be seen.
 enum class Shade : std::uint8_t { Dark, Light, Neighbours, Sides };
-
-void cover(pdfobj::StoredSamples& samples, const std::vector<PixelRect>& rects, Shade shade,
-           std::vector<std::uint32_t> darkest) {
-    if (shade == Shade::Neighbours) return samples.spread_edges_over(rects);
-    if (shade == Shade::Sides) {
-        for (const PixelRect& rect : rects)
-            samples.fill_like_sides(rect);
-        return;
-    }
-    if (shade == Shade::Light) {
-        for (std::uint32_t& sample : darkest)
-            sample = (1u << samples.bits) - 1 - sample;
-    }
-    for (const PixelRect& rect : rects)
-        samples.fill(rect, darkest);
-}
-
-bool cover_jpeg(pdfobj::PackedStream& image, pdfobj::PixelSize size,
-                const std::vector<PixelRect>& rects, Shade shade) {
-    std::optional<pdfobj::Picture> picture = pdfobj::decode_picture(image, size);
-    if (!picture || !picture->from_jpeg) return false;
-    Image& pixels = picture->samples;
-    if (pixels.width != size.width || pixels.height != size.height) return false;
-    pdfobj::StoredSamples samples{size, pixels.channels, 8, std::move(pixels.pixels)};
-    cover(samples, rects, shade, std::vector<std::uint32_t>(samples.channels));
-    pixels.pixels = std::move(samples.rows);
-    std::vector<images::ChangedArea> areas;
-    for (const PixelRect& rect : rects)
-        areas.push_back({rect.left, rect.top, rect.right, rect.bottom});
-    image.data =
-        images::change_jpeg(pdfobj::unpack(image, pdfobj::Predictor::Keep)->data, pixels, areas);
-    image.filters = {pdfobj::make_filter("/DCTDecode")};
-    return true;
-}
-
-// False when the samples can't be read.
-bool cover(pdfobj::PackedStream& image, pdfobj::PixelSize size, const std::vector<PixelRect>& rects,
-           Shade shade) {
-    std::optional<pdfobj::StoredSamples> samples = pdfobj::stored_samples(image, size);
-    if (!samples) samples = read_fax_samples(image, size);
-    if (!samples) return cover_jpeg(image, size, rects, shade);
-    cover(*samples, rects, shade, pdfobj::darkest_pixel(image, *samples));
-    pdfobj::pack_samples(image, std::move(*samples));
-    return true;
-}
 
 QPDFObjectHandle store(const pdfobj::Document& document, pdfobj::PackedStream image) {
     for (const char* key :
@@ -193,39 +109,103 @@ QPDFObjectHandle store(const pdfobj::Document& document, pdfobj::PackedStream im
     return stream;
 }
 
-// What viewers see in a JPEG 2000 picture, as a fine JPEG, which can be changed in part.
-void replace_jpeg2000(pdfobj::PackedStream& image, pdfobj::PixelSize size) {
-    if (image.filters.empty() || !image.filters.back().name.isNameAndEquals("/JPXDecode")) return;
-    const auto picture = pdfobj::decode_picture(image, size, decode_jpeg2000);
-    if (!picture) return;
-    const Image& samples = picture->samples;
-    image.data =
-        images::encode_jpeg({samples.width, samples.height, samples.channels,
-                             std::size_t{samples.width} * samples.channels, samples.pixels.data()},
-                            {.quality = 95});
+// Photos are rarely stored in such formats for every last bit.
+void store_seen(pdfobj::PackedStream& image, const pdfobj::StoredSamples& seen) {
+    const auto [width, height] = seen.size;
+    image.data = images::encode_jpeg(
+        {width, height, seen.channels, std::size_t{width} * seen.channels, seen.rows.data()},
+        {.quality = 95});
     image.filters = {pdfobj::make_filter("/DCTDecode")};
+    image.entries["/Width"] = QPDFObjectHandle::newInteger(width);
+    image.entries["/Height"] = QPDFObjectHandle::newInteger(height);
     image.entries["/BitsPerComponent"] = QPDFObjectHandle::newInteger(8);
-    image.entries.erase("/Decode");  // it does not count for these pictures
+    image.entries["/ColorSpace"] =
+        QPDFObjectHandle::newName(seen.channels == 1 ? "/DeviceGray" : "/DeviceRGB");
+    for (const char* key : {"/Decode", "/SMaskInData"})
+        image.entries.erase(key);
+}
+
+// The colour of something that a mark just covers is to be seen nowhere else.
+std::vector<PixelRect> with_surroundings(std::vector<PixelRect> rects, pdfobj::PixelSize size) {
+    for (PixelRect& rect : rects) {
+        rect = {rect.left - std::min(rect.left, 1u), rect.top - std::min(rect.top, 1u),
+                std::min(rect.right + 1, size.width), std::min(rect.bottom + 1, size.height)};
+    }
+    return rects;
+}
+
+// Colours the parts, and answers whether they had anything to hide: where one colour lies all
+// around a mark, it `may_stay`, and beyond a crop whatever differs from the edge by no more than
+// `noise`.
+bool fill(pdfobj::StoredSamples& samples, const std::vector<PixelRect>& rects, Shade shade,
+          std::vector<std::uint32_t> darkest, bool may_stay, int noise) {
+    if (shade == Shade::Neighbours) {
+        const Bytes before = samples.rows;
+        samples.spread_edges_over(rects);
+        const auto is_same = [&](int one, int other) { return std::abs(one - other) <= noise; };
+        return !std::ranges::equal(before, samples.rows, is_same);
+    }
+    if (shade == Shade::Sides) {
+        for (const PixelRect& rect : rects)
+            samples.fill_like_sides(rect);
+        return true;
+    }
+    if (may_stay && samples.are_plain(with_surroundings(rects, samples.size))) return false;
+    if (shade == Shade::Light) {
+        for (std::uint32_t& sample : darkest)
+            sample = (1u << samples.bits) - 1 - sample;
+    }
+    for (const PixelRect& rect : rects)
+        samples.fill(rect, darkest);
+    return true;
 }
 
 }  // namespace
 
-std::optional<std::string> ImageBlanking::blank(pdfobj::PackedStream& picture,
-                                                const MarkedImage& marked,
-                                                bool is_soft_mask) const {
+ImageBlanking::Cover ImageBlanking::cover(pdfobj::PackedStream& picture, QPDFObjectHandle original,
+                                          const Matrix& matrix, bool may_stay,
+                                          bool is_soft_mask) const {
     const auto size = pdfobj::pixel_size(picture.entries);
-    if (!size) return "";
-    if (marked.has_to_stay) {
-        replace_jpeg2000(picture, *size);
-    } else if (std::string reason = reason_against(picture); !reason.empty()) {
-        return reason;
-    }
+    if (!size) return Cover::Impossible;
     const Shade shade = filling_ == Filling::Edge    ? Shade::Neighbours
                         : filling_ == Filling::Paper ? Shade::Sides
                         : is_soft_mask               ? Shade::Light
                                                      : Shade::Dark;
-    const std::vector<PixelRect> rects = marked_pixels(marks_, marked.matrix, *size).rects;
-    return cover(picture, *size, rects, shade) ? std::nullopt : std::optional<std::string>("");
+    std::vector<PixelRect> rects = marked_pixels(marks_, matrix, *size).rects;
+    std::optional<pdfobj::StoredSamples> samples = pdfobj::stored_samples(picture, *size);
+    if (!samples) samples = read_fax_samples(picture, *size);
+    if (samples) {
+        if (!fill(*samples, rects, shade, pdfobj::darkest_pixel(picture, *samples), may_stay, 0))
+            return Cover::Needless;
+        pdfobj::pack_samples(picture, std::move(*samples));
+        return Cover::Done;
+    }
+    std::optional<pdfobj::Picture> jpeg = pdfobj::decode_picture(picture, *size);
+    const bool is_jpeg = jpeg && jpeg->from_jpeg && jpeg->samples.width == size->width &&
+                         jpeg->samples.height == size->height;
+    // Other formats can't be changed in part: then the image becomes what viewers see of it.
+    std::optional<Image> pixels =
+        is_jpeg ? std::optional(std::move(jpeg->samples)) : decode_as_seen(original);
+    if (!pixels) return Cover::Impossible;
+    const pdfobj::PixelSize seen{pixels->width, pixels->height};
+    if (seen != *size) rects = marked_pixels(marks_, matrix, seen).rects;
+    samples = {seen, pixels->channels, 8, std::move(pixels->pixels)};
+    constexpr int noise = 24;  // of what a JPEG was filled with before
+    if (!fill(*samples, rects, shade, std::vector<std::uint32_t>(samples->channels), may_stay,
+              noise))
+        return Cover::Needless;
+    if (!is_jpeg) {
+        store_seen(picture, *samples);
+        return Cover::Redrawn;
+    }
+    pixels->pixels = std::move(samples->rows);
+    std::vector<images::ChangedArea> areas;
+    for (const PixelRect& rect : rects)
+        areas.push_back({rect.left, rect.top, rect.right, rect.bottom});
+    picture.data =
+        images::change_jpeg(pdfobj::unpack(picture, pdfobj::Predictor::Keep)->data, *pixels, areas);
+    picture.filters = {pdfobj::make_filter("/DCTDecode")};
+    return Cover::Done;
 }
 
 ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
@@ -234,22 +214,29 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
     const auto size = image ? pdfobj::pixel_size(image->entries) : std::nullopt;
     if (!size) return {};
     const auto [rects, are_all] = marked_pixels(marks_, marked.matrix, *size);
-    if (rects.empty() || are_all) return {};
+    const bool may_stay =
+        filling_ == Filling::Black && !lies_within(marked.matrix.bounds({0, 0, 1, 1}), marks_);
+    if (rects.empty() || (are_all && !may_stay)) return {};
     const std::uint64_t pixels = std::uint64_t{size->width} * size->height;
     // Large plans are unpacked, changed, and packed in two ways.
     ForkedServer::allow_memory(6 * (has_one_bit(*image) ? pixels / 8 : pixels * 4));
-    if (auto reason = blank(*image, marked, false)) return {std::nullopt, std::move(*reason)};
+    Cover done = cover(*image, marked.image, marked.matrix, may_stay, false);
+    bool is_plain = done == Cover::Needless, is_redrawn = done == Cover::Redrawn;
     // What shines through can have the shape of what was there.
     for (const char* key : {"/SMask", "/Mask"}) {
         QPDFObjectHandle stream = pdfobj::entry(image->entries, key);
-        if (!stream.isStream()) continue;
+        if (!stream.isStream() || done == Cover::Impossible) continue;
         std::optional<pdfobj::PackedStream> mask = pdfobj::read_stream(stream);
         if (!mask) return {};
         const bool is_soft = std::string_view(key) == "/SMask";
-        if (auto reason = blank(*mask, marked, is_soft)) return {std::nullopt, std::move(*reason)};
+        done = cover(*mask, stream, marked.matrix, may_stay, is_soft);
+        is_plain &= done == Cover::Needless;
+        is_redrawn |= done == Cover::Redrawn;
         image->entries[key] = store(document_, std::move(*mask));
     }
-    return {store(document_, std::move(*image)), {}};
+    if (is_plain) return {std::nullopt, true};
+    if (done == Cover::Impossible || are_all) return {};
+    return {store(document_, std::move(*image)), false, is_redrawn};
 }
 
 }  // namespace orvan::pdf

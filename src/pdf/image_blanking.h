@@ -12,14 +12,14 @@ namespace orvan::pdf {
 struct MarkedImage {
     QPDFObjectHandle image;  // its stream; null for one that is written into the content
     Matrix matrix;           // from the unit square to the page
-    // Rather in a lesser quality than not at all.
-    bool has_to_stay = false;
 };
 
 struct ImageVerdict {
     // The same image without what was under the marks. None: it has to go as a whole.
     std::optional<QPDFObjectHandle> blanked;
-    std::string message;  // why it can't be kept; empty when that needs no words
+    // Nothing is hidden under the marks: it can stay as it is.
+    bool is_plain = false;
+    bool is_redrawn = false;  // stored in another format, which viewers smooth in another way
 };
 
 // What images show under marks from then on.
@@ -40,9 +40,9 @@ class ImageBlanking {
     ImageVerdict treat(const MarkedImage& marked) const;
 
   private:
-    // Why it can't be; empty when that needs no words.
-    std::optional<std::string> blank(pdfobj::PackedStream& picture, const MarkedImage& marked,
-                                     bool is_soft_mask) const;
+    enum class Cover : std::uint8_t { Impossible, Needless, Done, Redrawn };
+    Cover cover(pdfobj::PackedStream& picture, QPDFObjectHandle original, const Matrix& matrix,
+                bool may_stay, bool is_soft_mask) const;
 
     const pdfobj::Document& document_;
     const Boxes& marks_;

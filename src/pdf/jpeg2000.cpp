@@ -1,5 +1,7 @@
 #include "jpeg2000.h"
 
+#include <functional>
+
 #include "base/forked_server.h"
 #include "base/main_process.h"
 #include "base/packed_values.h"
@@ -8,6 +10,8 @@
 #include "pdfium_owners.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/object_import.h"
+#include "pdfobj/structure/page_order.h"
 
 namespace orvan::pdf {
 
@@ -16,6 +20,15 @@ namespace {
 constexpr std::chrono::seconds time_limit(60);
 
 // PDFium reads pictures only as parts of a page.
+Bytes page_around(const pdfobj::Document& document, QPDFObjectHandle image) {
+    QPDFObjectHandle page =
+        QPDFObjectHandle::parse("<</Type /Page /MediaBox [0 0 9 9] /Resources <</XObject <<>>>>>>");
+    page.getKey("/Resources").getKey("/XObject").replaceKey("/Picture", image);
+    page.replaceKey("/Contents", pdfobj::new_stream(document, as_bytes("/Picture Do")));
+    pdfobj::set_pages(document, {document.qpdf().makeIndirectObject(page)});
+    return pdfobj::write_document(document);
+}
+
 Bytes page_around(const pdfobj::Jpeg2000& picture) {
     const auto document = pdfobj::Document::create_empty();
     QPDFObjectHandle image = document.qpdf().newStream(std::string(as_text(picture.data)));
@@ -23,57 +36,86 @@ Bytes page_around(const pdfobj::Jpeg2000& picture) {
         "<</Type /XObject /Subtype /Image /BitsPerComponent 8 /Filter /JPXDecode /Width " +
         std::to_string(picture.size.width) + " /Height " + std::to_string(picture.size.height) +
         " /ColorSpace " + (picture.channels == 1 ? "/DeviceGray" : "/DeviceRGB") + ">>"));
-    QPDFObjectHandle page =
-        QPDFObjectHandle::parse("<</Type /Page /MediaBox [0 0 9 9] /Resources <</XObject <<>>>>>>");
-    page.getKey("/Resources").getKey("/XObject").replaceKey("/Picture", image);
-    page.replaceKey("/Contents", pdfobj::new_stream(document, as_bytes("/Picture Do")));
-    document.qpdf().addPage(document.qpdf().makeIndirectObject(page), false);
-    return pdfobj::write_document(document);
+    return page_around(document, image);
 }
 
-Bytes samples_of(FPDF_BITMAP bitmap, const pdfobj::Jpeg2000& picture) {
+Bytes page_around(QPDFObjectHandle image) {
+    const auto document = pdfobj::Document::create_empty();
+    pdfobj::ObjectImport import(document, [](pdfobj::ObjectId) { return false; });
+    QPDFObjectHandle copy = import.copy(image);
+    import.finish();
+    for (const char* key : {"/SMask", "/Mask"})
+        copy.getDict().removeKey(key);
+    return page_around(document, copy);
+}
+
+Image samples_of(FPDF_BITMAP bitmap) {
     const int format = FPDFBitmap_GetFormat(bitmap);
     const std::size_t bytes = format == FPDFBitmap_Gray ? 1 : format == FPDFBitmap_BGR ? 3 : 4;
-    if (FPDFBitmap_GetWidth(bitmap) != static_cast<int>(picture.size.width) ||
-        FPDFBitmap_GetHeight(bitmap) != static_cast<int>(picture.size.height) ||
-        (bytes == 1 && picture.channels != 1)) {
-        return {};
-    }
-    Bytes samples;
-    samples.reserve(std::size_t{picture.size.width} * picture.size.height * picture.channels);
+    Image image{static_cast<std::uint32_t>(FPDFBitmap_GetWidth(bitmap)),
+                static_cast<std::uint32_t>(FPDFBitmap_GetHeight(bitmap)),
+                bytes == 1 ? 1u : 3u,
+                {}};
+    image.pixels.reserve(std::size_t{image.width} * image.height * image.channels);
     const auto* row = static_cast<const std::uint8_t*>(FPDFBitmap_GetBuffer(bitmap));
-    for (std::uint32_t y = 0; y < picture.size.height; ++y) {
-        for (std::uint32_t x = 0; x < picture.size.width; ++x) {
+    for (std::uint32_t y = 0; y < image.height; ++y) {
+        for (std::uint32_t x = 0; x < image.width; ++x) {
             const std::uint8_t* pixel = row + x * bytes;
-            for (std::uint32_t channel = picture.channels; channel-- > 0;)  // from blue to red
-                samples.push_back(pixel[channel]);
+            for (std::uint32_t channel = image.channels; channel-- > 0;)  // from blue to red
+                image.pixels.push_back(pixel[channel]);
         }
         row += FPDFBitmap_GetStride(bitmap);
     }
-    return samples;
+    return image;
 }
 
-Bytes decode(const pdfobj::Jpeg2000& picture) {
-    const PdfiumDocument document = PdfiumDocument::load(share(page_around(picture)));
+Bytes decode(Bytes page_with_picture) {
+    const PdfiumDocument document = PdfiumDocument::load(share(std::move(page_with_picture)));
     const Page page = document.load_page(0);
     if (!page || FPDFPage_CountObjects(page.get()) != 1) return {};
     const Bitmap bitmap(FPDFImageObj_GetBitmap(FPDFPage_GetObject(page.get(), 0)));
-    return bitmap ? samples_of(bitmap.get(), picture) : Bytes();
+    Bytes packed;
+    if (!bitmap) return packed;
+    const Image image = samples_of(bitmap.get());
+    pack(packed, image.width);
+    pack(packed, image.height);
+    pack(packed, image.channels);
+    append(packed, image.pixels);
+    return packed;
+}
+
+// `page` is called in the copy of the process.
+std::optional<Image> decode_apart(const std::function<Bytes()>& page) {
+    MainProcess::must_not_be_here();
+    if (FPDF_LoadMemDocument64 == nullptr) return std::nullopt;  // there is no PDFium
+    std::optional<Bytes> answer;
+    try {
+        answer = ForkedServer([&](ByteView) { return decode(page()); }).ask({}, time_limit);
+    } catch (const std::runtime_error&) {  // it stays as it is, then
+        return std::nullopt;
+    }
+    if (!answer || answer->empty()) return std::nullopt;
+    Unpacker unpacker(*answer);
+    Image image;
+    for (std::uint32_t* number : {&image.width, &image.height, &image.channels})
+        *number = unpacker.take<std::uint32_t>();
+    constexpr std::size_t head = 3 * sizeof(std::uint32_t);
+    image.pixels.assign(answer->begin() + head, answer->end());
+    return image;
 }
 
 }  // namespace
 
 std::optional<Image> decode_jpeg2000(const pdfobj::Jpeg2000& picture) {
-    MainProcess::must_not_be_here();
-    if (FPDF_LoadMemDocument64 == nullptr) return std::nullopt;  // there is no PDFium
-    std::optional<Bytes> samples;
-    try {
-        samples = ForkedServer([&](ByteView) { return decode(picture); }).ask({}, time_limit);
-    } catch (const std::runtime_error&) {  // it stays as it is, then
-        return std::nullopt;
-    }
-    if (!samples || samples->empty()) return std::nullopt;
-    return Image{picture.size.width, picture.size.height, picture.channels, std::move(*samples)};
+    auto image = decode_apart([&] { return page_around(picture); });
+    const bool is_whole = image && image->width == picture.size.width &&
+                          image->height == picture.size.height &&
+                          image->channels == picture.channels;
+    return is_whole ? std::move(image) : std::nullopt;
+}
+
+std::optional<Image> decode_as_seen(QPDFObjectHandle image) {
+    return decode_apart([&] { return page_around(image); });
 }
 
 }  // namespace orvan::pdf

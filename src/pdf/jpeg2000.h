@@ -11,4 +11,8 @@ namespace orvan::pdf {
 // (see Engine::work_apart), on any of its threads.
 std::optional<Image> decode_jpeg2000(const pdfobj::Jpeg2000& picture);
 
+// The same for an image in any format, in shades of grey or in red, green and blue, without what
+// its masks make of it.
+std::optional<Image> decode_as_seen(QPDFObjectHandle image);
+
 }  // namespace orvan::pdf

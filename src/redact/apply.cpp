@@ -9,6 +9,7 @@
 #include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"
+#include "pdfobj/full_writer.h"
 #include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -17,6 +18,7 @@
 #include "redact/cutting/content_cut.h"
 #include "redact/cutting/image_removals.h"
 #include "redact/marks/marked_annotations.h"
+#include "redact/marks/staged_annotations.h"
 #include "redact/proof/changed_pages.h"
 #include "redact/proof/proof.h"
 #include "redact/reading/page_words.h"
@@ -85,13 +87,21 @@ void separate_repeated_pages(const pdfobj::Document& objects) {
     if (has_repeated) pdfobj::set_pages(objects, pdfobj::free_pages(objects));
 }
 
+// For reading where letters are to be seen.
+pdf::PdfiumDocument load_measured(EngineDocument& document) {
+    const pdfobj::Document objects = pdf::read_objects(document, removal_failure);
+    return pdf::PdfiumDocument::load(pdf::forget_stated_boxes(objects)
+                                         ? share(pdfobj::write_document(objects))
+                                         : document.present_bytes());
+}
+
 // One go at the whole document.
 class Redaction {
   public:
     Redaction(EngineDocument& document, const std::vector<Area>& areas)
         : document_(document),
           areas_(areas),
-          before_(pdf::PdfiumDocument::load(document.present_bytes())),
+          before_(load_measured(document)),
           former_objects_(pdf::read_objects(document, removal_failure)) {}
 
     void run() {
@@ -103,7 +113,7 @@ class Redaction {
 
     // Of the document as it will be saved.
     void prove() {
-        const auto after = pdf::PdfiumDocument::load(document_.present_bytes());
+        const pdf::PdfiumDocument after = load_measured(document_);
         for (const MarkedPage& page : pages_)
             require_only_marked_gone(before_, after, page);
         std::vector<std::size_t> others =
@@ -118,7 +128,7 @@ class Redaction {
         pdfobj::FontTable fonts(pdf::drawn_letters);
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
         std::vector<std::size_t> refusing;
-        for (MarkedPage& page : find_marked_pages(objects, areas_)) {
+        for (MarkedPage& page : marked_pages(objects)) {
             try {
                 cut(objects, page, fonts);
             } catch (const AppError&) {
@@ -132,8 +142,9 @@ class Redaction {
     Words marked_words() const {
         Words words;
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
-        for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
-            const PageLetters letters = DrawnLetters(before_.load_page(page.index)).all();
+        for (const MarkedPage& page : marked_pages(objects)) {
+            const PageLetters letters =
+                DrawnLetters(before_.load_page(page.index), page.scanned).all();
             words.merge(words_under_marks(letters, page.marks));
             words.merge(said_words_under_marks(before_, page.index, page.frame, page.marks));
             words.merge(words_of_annotations(page));
@@ -145,11 +156,18 @@ class Redaction {
     Words removed_words() const { return words_of(removed_text_); }
 
   private:
+    std::vector<MarkedPage> marked_pages(const pdfobj::Document& objects) const {
+        std::vector<MarkedPage> pages = find_marked_pages(objects, areas_);
+        for (MarkedPage& page : pages)
+            page.scanned = ScannedLetters(before_, page.index, page.frame);
+        return pages;
+    }
+
     void cut_everything() {
         pdfobj::FontTable fonts(pdf::drawn_letters);
         pdf::edit_objects(document_, removal_failure, [&](const pdfobj::Document& objects) {
             separate_repeated_pages(objects);
-            pages_ = find_marked_pages(objects, areas_);
+            pages_ = marked_pages(objects);
             pdfobj::PageStamps stamps(objects);
             for (MarkedPage& page : pages_) {
                 cut(objects, page, fonts);
@@ -165,17 +183,21 @@ class Redaction {
             if (form.isDictionary()) pdfobj::remove_xfa(form);
             remove_private_copies(objects);
         });
-        for (MarkedPage& page : pages_)
-            page.page = QPDFObjectHandle();  // of a document that has gone
+        for (MarkedPage& page : pages_) {  // of a document that has gone
+            page.document = nullptr;
+            page.page = QPDFObjectHandle();
+        }
     }
 
     void cut(const pdfobj::Document& objects, MarkedPage& page, pdfobj::FontTable& fonts) {
-        ContentCut content(objects, page.page, page.marks, fonts);
+        ContentCut content(objects, page.page, page.marks, fonts,
+                           [&](const Rect& written) { return page.scanned.seen(written); });
         content.run();
         if (!content.removed_images().empty()) {
             check_image_removals(content.removed_images(), page.marks,
-                                 is_scan(document_.pdfium(), page.index), content.image_messages());
+                                 is_scan(document_.pdfium(), page.index));
         }
+        page.has_redrawn = content.has_redrawn();
         page.emptied = content.removed_images();
         page.emptied.insert(page.emptied.end(), content.blanked_samples().begin(),
                             content.blanked_samples().end());
@@ -210,13 +232,14 @@ void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     }
     if (areas.empty()) return;
 
-    join_crossed_annotations(document, areas);
+    const StagedAnnotations annotations(document, areas);
     Redaction redaction(document, areas);
     Words words = redaction.marked_words();
     redaction.run();
     words.merge(redaction.removed_words());
     remove_repeated_words(document, words);
     redaction.prove();
+    annotations.put_back();
 }
 
 std::vector<std::size_t> find_refusing_pages(EngineDocument& document) {

@@ -22,7 +22,10 @@ Words find_said(const pdfobj::Document& objects, const Words& words) {
     std::map<TextPlace, Words> seen;
     visit_texts(objects, [&](TextPlace place, const std::string& text) {
         Words& found = place == TextPlace::Shown ? shown : said;
-        for_each_word(code_points(text), [&](const std::u32string& word, std::size_t, std::size_t) {
+        const std::u32string letters = code_points(text);
+        for_each_word(letters, [&](const std::u32string& word, std::size_t begin, std::size_t end) {
+            const bool is_shown = place == TextPlace::Shown;
+            if (is_shown && is_pair(word) && are_apart(letters, begin, end)) return;
             if (seen[place].insert(word).second) found.merge(found_in(word, words));
         });
         return std::nullopt;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/images/jpeg.h"
 #include "build_paths.h"
 #include "support/open_file.h"
 #include "support/pdf_builder.h"
@@ -104,17 +105,38 @@ TEST_F(HiddenData, TellsOfMetadataInAllPlaces) {
     open("",
          {"<</Title(Report)/Company(X)/Author( )>>",
           stream_object("<x:x xmlns:x='x' xmlns:dc='dc'><dc:title>Report</dc:title>"
-                        "<dc:creator><x:Seq><x:li>Ann &amp; Co</x:li><x:li>Bob</x:li></x:Seq>"
-                        "</dc:creator><dc:subject>lost",
+                        "<dc:creator><rdf:Seq><rdf:li>Ann</rdf:li><rdf:li>Bob</rdf:li></rdf:Seq>"
+                        "</dc:creator><rdf:Description pdfx:Client='Kos'/><dc:subject>lost",
                         "/Type/Metadata/Subtype/XML")},
          "", "/Metadata 7 0 R", "", "/Info 6 0 R");
-    EXPECT_EQ(found("metadata"), std::vector<std::string>{
-                                     "3 metadata values (Title: Report, Company: X, Author: Ann & "
-                                     "Co Bob). Covers the /Info dictionary and every XMP "
-                                     "packet."});
+    EXPECT_EQ(found("metadata"),
+              std::vector<std::string>{"5 metadata values (Title: Report, Company: X, Author: Ann "
+                                       "Bob, Client: Kos, ...). Covers the /Info dictionary and "
+                                       "every XMP packet."});
     ASSERT_EQ(remove({"metadata"}), "done");
     EXPECT_EQ(found("metadata"), nothing);
     EXPECT_FALSE(contains(unpacked(), "Report"));
+}
+
+// As cameras write it, with a small copy of the photo.
+TEST_F(HiddenData, PhotosForgetWhereTheyWereTaken) {
+    const Image photo{16, 16, 3, Bytes(16 * 16 * 3, 90)};
+    const Bytes plain = images::encode_jpeg({16, 16, 3, 48, photo.pixels.data()}, {});
+    const std::string place("II*\0\10\0\0\0\1\0\x25\x88\4\0\1\0\0\0\x1A\0\0\0\0\0\0\0\1\0", 28);
+    const std::string noted = "Exif" + std::string(2, '\0') + place + "Quentin's camera";
+    std::string file(as_text(plain));
+    file.insert(2, "\xFF\xE1" + std::string{'\0', static_cast<char>(noted.size() + 2)} + noted);
+    open("q 99 0 0 99 0 0 cm /Im Do Q",
+         {stream_object(file,
+                        "/Subtype/Image/Width 16/Height 16/BitsPerComponent 8"
+                        "/ColorSpace/DeviceRGB/Filter/DCTDecode")},
+         "", "", "/XObject<</Im 6 0 R>>");
+    EXPECT_TRUE(contains(found("metadata")[0], "Photo: where it was taken"));
+    ASSERT_EQ(remove({"metadata"}), "done");
+    EXPECT_EQ(found("metadata"), nothing);
+    const std::string left = unpacked();
+    EXPECT_FALSE(contains(left, "Quentin"));
+    EXPECT_TRUE(contains(left, std::string(as_text(plain))));
 }
 
 TEST_F(HiddenData, InformationGivenWhenSavingGoesForGoodAndComesBackWithUndo) {
@@ -333,6 +355,29 @@ TEST_F(HiddenData, WhatACropCutsThroughIsCut) {
     EXPECT_FALSE(contains(file, "secr") || contains(file, "ShadingType") ||
                  contains(file, "aaaaaaaa"));
     EXPECT_TRUE(output_of("pdftoppm", {"-cropbox", "-r", "30", out}) == before);
+}
+
+// Office programs crop a picture by a clip around it.
+TEST_F(HiddenData, WhatNoPlaceShowsOfAPictureGoes) {
+    std::string picture(40 * 40, 'a');
+    std::fill(picture.begin() + 10 * 40, picture.end(), 'b');  // the lower half is shown
+    const std::string clipped = "q 10 10 40 20 re W n 40 0 0 40 10 10 cm /Im Do Q ";
+    const auto open_picture = [&](const std::string& content) {
+        open(content,
+             {stream_object(picture,
+                            "/Subtype/Image/Width 40/Height 40/BitsPerComponent 8"
+                            "/ColorSpace/DeviceGray")},
+             "", "", "/XObject<</Im 6 0 R>>");
+    };
+    open_picture(clipped + "100 0 0 100 200 200 cm /Im Do");
+    EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
+    open_picture(clipped);
+    EXPECT_TRUE(contains(found("deletedOrCroppedContent")[0], "page 1: 50% of a picture hidden"));
+    const std::string before = output_of("pdftoppm", {"-r", "72", pdf});
+    ASSERT_EQ(remove({"deletedOrCroppedContent"}), "done");
+    EXPECT_FALSE(contains(unpacked(), "aaaaaaaa"));
+    EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
+    EXPECT_TRUE(output_of("pdftoppm", {"-r", "72", out}) == before);
 }
 
 // Such a picture can't be changed in part, so it becomes a JPEG.

@@ -23,9 +23,9 @@ using nlohmann::json;
 
 const std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>";
 
-// An image of 4 x 2 white pixels over the whole page.
+// An image of 4 x 2 pixels over the whole page, which are white but for the second of each row.
 std::string white_image(const std::string& entries) {
-    return stream_object(std::string(8, '\xFF'),
+    return stream_object("\xFF\xA0\xFF\xFF\xFF\xA0\xFF\xFF",
                          "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
                          "/ColorSpace/DeviceGray" +
                              entries);
@@ -366,10 +366,10 @@ TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
     Bytes first_channel;
     for (std::size_t i = 0; i < 8; ++i)
         first_channel.push_back(image.pixels[i * image.channels]);
-    EXPECT_EQ(first_channel, (Bytes{255, 0, 255, 255, 255, 255, 255, 255}));
+    EXPECT_EQ(first_channel, (Bytes{255, 0, 255, 255, 255, 0xA0, 255, 255}));
 
     // As scans are stored without loss: each row says how it follows from the one before.
-    const std::string rows("\0\xFF\xFF\xFF\xFF\2\0\0\0\0", 10);
+    const std::string rows("\0\xFF\xA0\xFF\xFF\2\0\0\0\0", 10);
     open(draw, {stream_object(std::string(as_text(deflate(as_bytes(rows)))),
                               "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
                               "/ColorSpace/DeviceGray/Filter/FlateDecode"
@@ -380,12 +380,7 @@ TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
     EXPECT_EQ(decode_image(read_file(folder / "image-000.png")).pixels, image.pixels);
 
     open(draw, {white_image("/Decode[1 0]")});
-    EXPECT_TRUE(apply(160, 410, 290, 700)
-                    .starts_with("error: An image on this page carries a /Decode array that remaps "
-                                 "its samples, so blanking one would paint white where black was "
-                                 "meant. Redacting part of it would have meant removing the whole "
-                                 "image, so this redaction was refused instead.\n\nThis page is a "
-                                 "scan"));
+    EXPECT_EQ(apply(160, 410, 290, 700), "done");
     EXPECT_EQ(apply(0, 0, 600, 800), "done");  // all of it may go
 }
 
@@ -519,17 +514,27 @@ TEST_F(ApplyRedactions, MarkersOfChartsGoOneByOne) {
     EXPECT_EQ(unpacked().find("0 0 10 10 re"), std::string::npos);
 }
 
-TEST_F(ApplyRedactions, WhatAnotherPageStillShowsIsRefused) {
-    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
-                               "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 600 800]"
-                               "/Resources<</XObject<</X 6 0 R>>/Font<</F1 " +
-                                   font + ">>>>>>",
-                               "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
-                               "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>", stream_object("/X Do"),
-                               stream_object("BT /F1 10 Tf 10 100 Td (secret) Tj ET",
-                                             "/Type/XObject/Subtype/Form/BBox[0 0 300 300]")}));
-    id = program.open(pdf);
-    const std::string answer = apply(0, 90, 100, 120);
+// Pages share their letterhead. But what another one hides would stay in the file for nobody to
+// see.
+TEST_F(ApplyRedactions, WhatIsSharedGetsACopyForThePage) {
+    const auto open_two = [&](const std::string& second_page) {
+        write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                                   "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 600 800]"
+                                   "/Resources<</XObject<</X 6 0 R>>/Font<</F1 " +
+                                       font + ">>>>>>",
+                                   "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
+                                   "<</Type/Page/Parent 2 0 R/Contents 5 0 R" + second_page + ">>",
+                                   stream_object("/X Do"),
+                                   stream_object("BT /F1 10 Tf 10 100 Td (secret) Tj ET",
+                                                 "/Type/XObject/Subtype/Form/BBox[0 0 300 300]")}));
+        id = program.open(pdf);
+        return apply(0, 90, 100, 120);
+    };
+    ASSERT_EQ(open_two(""), "done");
+    unpacked();
+    EXPECT_EQ(pages_of(out), "|secret|");
+
+    const std::string answer = open_two("/CropBox[0 200 600 800]");
     EXPECT_TRUE(
         answer.starts_with("error: An image or graphic on this page is "
                            "shared with another page."));
@@ -828,7 +833,9 @@ TEST_F(ApplyRedactions, AttachmentsThatHoldTheWordsAreRefused) {
         {"SUMMARY:The sec\r\n ret", holds_words},
         {"photo:: b3RoZXIgc2VjcmV0cw==", holds_words},
         {mail("base64", "c2Vj\r\ncmV0"), holds_words},
-        {mail("base64", "b3RoZXI="), "done"}};
+        {mail("base64", "b3RoZXI="), "done"},
+        {"token: H4tUabcd.", "done"},
+        {std::string("\0\1", 2) + "the secret" + '\3', holds_words}};
     for (const auto& [data, expected] : cases) {
         open("BT /F1 10 Tf 60 700 Td (secret) Tj ET", {"null", stream_object(data)}, "",
              "/Names<</EmbeddedFiles<</Names[(a)<</Type/Filespec/F(a)/EF<</F 8 0 R>>>>]>>>>");
@@ -1101,6 +1108,87 @@ TEST_F(ApplyRedactions, CommentsElsewhereLoseTheWords) {
     EXPECT_EQ(file.find("secret"), std::string::npos);
     const std::string comments = text("list_comments");
     EXPECT_NE(comments.find("Ask the \u2588 known man"), std::string::npos) << comments;
+}
+
+// Each of her names is still there, but not she.
+TEST_F(ApplyRedactions, NamesAreLookedForTogether) {
+    const struct {
+        const char *title, *remains;
+    } cases[] = {{"Report of Milena Horvat", "Report of \xE2\x96\x88"},
+                 {"Horvat, Milena: report", "\xE2\x96\x88: report"},
+                 {"Report of Goran Horvat", "Report of Goran Horvat"},
+                 {"Milena and the knee", "Milena and the knee"}};
+    for (const auto& [title, remains] : cases) {
+        write_file(pdf,
+                   build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                              "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                              "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 " +
+                                  font + ">>>>>>",
+                              stream_object("BT /F1 10 Tf 60 700 Td (Milena Horvat) Tj 0 -50 Td "
+                                            "(Goran Horvat, Milena Simic) Tj ET"),
+                              "<</Title(" + std::string(title) + ")>>"},
+                             "/Info 5 0 R"));
+        id = program.open(pdf);
+        ASSERT_EQ(apply(50, 690, 300, 715), "done") << title;
+        save();
+        EXPECT_NE(output_of("pdfinfo", {out}).find(" " + std::string(remains) + "\n"),
+                  std::string::npos)
+            << title << '\n'
+            << output_of("pdfinfo", {out});
+    }
+}
+
+TEST_F(ApplyRedactions, LayersThatAreOffLoseTheWords) {
+    open(
+        "BT /F1 10 Tf 60 700 Td (secret) Tj ET /OC /L BDC BT /F1 10 Tf 60 500 Td (ask the secret "
+        "man) Tj ET EMC",
+        {"<</Type/OCG/Name(Notes)>>"},
+        "/Resources<</Font<</F1 " + font + ">>/Properties<</L 7 0 R>>>>",
+        "/OCProperties<</OCGs[7 0 R]/D<</OFF[7 0 R]>>>>");
+    ASSERT_EQ(apply(50, 690, 150, 720), "done");
+    const std::string file = unpacked();
+    EXPECT_EQ(file.find("secret"), std::string::npos);
+    EXPECT_NE(file.find("(ask the "), std::string::npos) << file;
+}
+
+// It stays, as somebody has to sign there.
+TEST_F(ApplyRedactions, FieldsForSignaturesShowNothingUnderAMark) {
+    open("",
+         {"<</Type/Annot/Subtype/Widget/FT/Sig/T(tenant)/Rect[60 690 260 710]/AP<</N 8 0 R>>>>",
+          stream_object("BT /F1 10 Tf 2 5 Td (secret) Tj ET",
+                        "/Type/XObject/Subtype/Form/BBox[0 0 200 20]/Resources<</Font<</F1 " +
+                            font + ">>>>")},
+         "/Annots[7 0 R]", "/AcroForm<</Fields[7 0 R]>>");
+    ASSERT_EQ(apply(50, 680, 300, 720), "done");
+    const std::string file = unpacked();
+    EXPECT_EQ(file.find("secret"), std::string::npos);
+    EXPECT_NE(file.find("(tenant)"), std::string::npos);
+}
+
+// One that is cut would cover another, or be covered, if it became a part of the page.
+TEST_F(ApplyRedactions, NotesKeepTheirPlaceAboveOthers) {
+    const auto look = [](const std::string& colour, const std::string& text) {
+        return stream_object(
+            colour + " rg 0 0 200 50 re f 0 g BT /F1 10 Tf 5 20 Td (" + text + ") Tj ET",
+            "/Type/XObject/Subtype/Form/BBox[0 0 200 50]/Resources<</Font<</F1 " + font + ">>>>");
+    };
+    const std::string note = "<</Type/Annot/Subtype/FreeText/F 4/Rect[60 690 260 740]/AP<</N ";
+    open("",
+         {note + "8 0 R>>>>", look("1 0 0", "hidden"), note + "10 0 R>>>>",
+          look("0 1 0", "kept secret")},
+         "/Annots[7 0 R 9 0 R]");
+    ASSERT_EQ(apply(94, 700, 132, 725), "done");
+    save();
+    output_of("pdftoppm", {"-png", "-r", "72", "-l", "1", "-singlefile", out, folder / "page"});
+    const Image page = decode_image(read_file(folder / "page.png"));
+    const auto colour = [&](std::size_t x, std::size_t y) {
+        const std::size_t at = ((800 - y) * page.width + x) * page.channels;
+        return Bytes(page.pixels.begin() + static_cast<std::ptrdiff_t>(at),
+                     page.pixels.begin() + static_cast<std::ptrdiff_t>(at + 3));
+    };
+    EXPECT_EQ(colour(200, 695), (Bytes{0, 255, 0}));
+    EXPECT_EQ(colour(110, 710), (Bytes{0, 0, 0}));
+    EXPECT_EQ(unpacked().find("secret"), std::string::npos);
 }
 
 TEST_F(ApplyRedactions, WordsThatStillStandElsewhereStayInTitles) {

@@ -1,6 +1,8 @@
 #include "photo_marks.h"
 
+#include <algorithm>
 #include <string_view>
+#include <vector>
 
 namespace orvan::images {
 
@@ -58,6 +60,9 @@ PhotoMarks read_tiff(ByteView data) {
             case 0x11B:
                 y = ratio(entry);
                 break;
+            case 0x8825:  // where the entries of the place begin
+                marks.tells_place = reader.number(reader.number(entry + 8, 4), 2) > 0;
+                break;
             case 0x128:
                 units_per_inch = value == 3 ? 2.54 : value == 2 ? 1 : 0;
                 break;
@@ -69,29 +74,53 @@ PhotoMarks read_tiff(ByteView data) {
     return marks;
 }
 
-PhotoMarks read_jpeg(ByteView file) {
-    PhotoMarks marks;
-    const Reader reader(file, true);
+// A part of a JPEG file in front of the picture itself.
+struct Segment {
+    std::uint32_t kind = 0;
+    std::size_t begin = 0, end = 0;
+    ByteView content;
+};
+
+std::vector<Segment> segments_of(ByteView jpeg) {
+    std::vector<Segment> segments;
+    const Reader reader(jpeg, true);
     for (std::size_t at = 2; reader.number(at, 1) == 0xFF;) {
         const std::uint32_t kind = reader.number(at + 1, 1);
         const std::size_t size = reader.number(at + 2, 2);
-        const bool is_picture = kind == 0xDA || size < 2 || size > file.size() - at - 2;
+        const bool is_picture = kind == 0xDA || size < 2 || size > jpeg.size() - at - 2;
         if (is_picture) break;
-        const ByteView part = file.subspan(at + 4, size - 2);
-        if (kind == 0xE0 && as_text(part).starts_with("JFIF") && part.size() >= 12) {
-            const std::uint32_t unit = reader.number(at + 11, 1);
-            marks.resolution = resolution(reader.number(at + 12, 2), reader.number(at + 14, 2),
+        segments.push_back({kind, at, at + 2 + size, jpeg.subspan(at + 4, size - 2)});
+        at += 2 + size;
+    }
+    return segments;
+}
+
+constexpr std::uint32_t notes = 0xE1;  // Exif and XMP
+
+PhotoMarks read_jpeg(ByteView file) {
+    PhotoMarks marks;
+    for (const Segment& segment : segments_of(file)) {
+        const ByteView part = segment.content;
+        const std::string_view text = as_text(part);
+        if (segment.kind == 0xE0 && text.starts_with("JFIF") && part.size() >= 12) {
+            const Reader reader(part, true);
+            const std::uint32_t unit = reader.number(7, 1);
+            marks.resolution = resolution(reader.number(8, 2), reader.number(10, 2),
                                           unit == 1   ? 1
                                           : unit == 2 ? 2.54
                                                       : 0);
         }
-        if (kind == 0xE1 && as_text(part).starts_with("Exif")) {
-            const PhotoMarks camera =
-                read_tiff(part.subspan(std::min<std::size_t>(part.size(), 6)));
-            marks.orientation = camera.orientation;
-            if (!marks.resolution) marks.resolution = camera.resolution;
-        }
-        at += 2 + size;
+        if (segment.kind != notes) continue;
+        marks.tells_place |= text.find("GPSLatitude") != text.npos;
+        if (!text.starts_with("Exif")) continue;
+        const ByteView noted = part.subspan(std::min<std::size_t>(part.size(), 6));
+        const PhotoMarks camera = read_tiff(noted);
+        marks.orientation = camera.orientation;
+        marks.tells_place |= camera.tells_place;
+        if (!marks.resolution) marks.resolution = camera.resolution;
+        // The small copy can have notes of its own.
+        const std::size_t copy = as_text(noted).find("\xFF\xD8\xFF");
+        if (copy != text.npos) marks.tells_place |= read_jpeg(noted.subspan(copy)).tells_place;
     }
     return marks;
 }
@@ -118,6 +147,21 @@ PhotoMarks read_photo_marks(ByteView file) {
     if (text.starts_with("\xFF\xD8")) return read_jpeg(file);
     if (text.starts_with("\x89PNG")) return read_png(file);
     return read_tiff(file);
+}
+
+std::optional<Bytes> without_notes(ByteView jpeg) {
+    constexpr std::uint32_t of_programs = 0xED, comment = 0xFE;
+    Bytes out;
+    std::size_t copied = 0;
+    for (const Segment& segment : segments_of(jpeg)) {
+        if (segment.kind != notes && segment.kind != of_programs && segment.kind != comment)
+            continue;
+        append(out, jpeg.subspan(copied, segment.begin - copied));
+        copied = segment.end;
+    }
+    if (copied == 0) return std::nullopt;
+    append(out, jpeg.subspan(copied));
+    return out;
 }
 
 }  // namespace orvan::images

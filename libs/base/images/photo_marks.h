@@ -17,9 +17,14 @@ struct PhotoMarks {
         double y = 0;
     };
     std::optional<Resolution> resolution{};
+    bool tells_place = false;  // where the photo was taken
 };
 
 // Of a JPEG, TIFF or PNG file. Nothing that can't be read is believed.
 PhotoMarks read_photo_marks(ByteView file);
+
+// A JPEG file without what cameras and programs have noted in it: the camera, the time, the place,
+// small copies, comments. The picture looks the same. None when it has no such notes.
+std::optional<Bytes> without_notes(ByteView jpeg);
 
 }  // namespace orvan::images

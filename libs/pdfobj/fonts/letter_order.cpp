@@ -297,10 +297,11 @@ class Letters {
     bool has_known_codes(const Part& part) const {
         if (!part.is_composite) return !are_counted(part.letters);
         // Programs without numbers of their own go by the glyphs' places, which change.
-        if (part.map || (!has_cids(part) && !is_true_type(part))) return false;
+        if (!has_cids(part) && !is_true_type(part)) return false;
         const auto has_text = [](const Letter& letter) { return !letter.text.empty(); };
         return is_of_known_collection(part.descendant()) ||
-               (std::ranges::none_of(part.letters, has_text) && !are_counted(part.letters));
+               (!part.map && std::ranges::none_of(part.letters, has_text) &&
+                !are_counted(part.letters));
     }
 
     // Viewers may find a glyph where we find none.
@@ -463,7 +464,7 @@ class Letters {
         std::uint32_t next = 1;
         for (const Letter& letter : part.letters) {
             if (part.has_known_codes) {
-                part.codes[letter.code] = letter.code;
+                part.codes[letter.code] = letter.cid;
                 continue;
             }
             // Only TrueType fonts have a list that leads from codes to glyphs.
@@ -472,7 +473,7 @@ class Letters {
         if (part.has_known_codes && has_cids(part)) {
             order_.cids.resize(order_.glyphs.size());
             for (const Letter& letter : part.letters)
-                order_.cids[place_.at(letter.glyph)] = letter.code;
+                order_.cids[place_.at(letter.glyph)] = letter.cid;
         }
         return next <= 0xFFFF;
     }

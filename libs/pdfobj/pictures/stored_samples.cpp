@@ -103,6 +103,22 @@ std::vector<std::uint32_t> StoredSamples::pixel_at(std::uint32_t x, std::uint32_
     return pixel;
 }
 
+bool StoredSamples::are_plain(const std::vector<PixelRect>& rects) const {
+    std::optional<std::vector<std::uint32_t>> colour;
+    for (const PixelRect& rect : rects) {
+        for (std::uint32_t y = rect.top; y < rect.bottom; ++y) {
+            for (std::uint32_t x = rect.left; x < rect.right; ++x) {
+                std::vector<std::uint32_t> pixel = pixel_at(x, y);
+                if (!colour)
+                    colour = std::move(pixel);
+                else if (pixel != *colour)
+                    return false;
+            }
+        }
+    }
+    return true;
+}
+
 void StoredSamples::fill_like_sides(const PixelRect& rect) {
     constexpr std::uint32_t near = 2;
     constexpr std::uint32_t high = 8;  // paper has a grain, which would show as stripes

@@ -20,6 +20,8 @@ struct StoredSamples {
     std::size_t stride() const { return (std::size_t{size.width} * channels * bits + 7) / 8; }
     // `pixel` has a sample for each channel.
     void fill(const PixelRect& rect, const std::vector<std::uint32_t>& pixel);
+    // Whether they show one colour there.
+    bool are_plain(const std::vector<PixelRect>& rects) const;
     // As most of what stands right beside it to the left and right.
     void fill_like_sides(const PixelRect& rect);
     // Gives everything outside of a part the samples at its edge, each those that are nearest. The

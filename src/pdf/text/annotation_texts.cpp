@@ -42,8 +42,6 @@ bool is_of_kind_with_text(FPDF_ANNOTATION annotation) {
     return std::ranges::find(kinds, FPDFAnnot_GetSubtype(annotation)) != kinds.end();
 }
 
-// Reads every annotation as if it were alone on a page like its own: what it shows is a program
-// like any page's content, and is read like one.
 class Reading {
   public:
     Reading(const pdfobj::Document& objects, CharBoxes boxes) : objects_(objects), boxes_(boxes) {}
@@ -84,7 +82,7 @@ class Reading {
         }
         if (const auto shown = pdfobj::shown_appearance(annotation)) {
             if (!can_show_text(shown->form)) return;
-            add_stage(page, *shown);
+            stages_.push_back(stage_of(objects_, page, *shown));
             staged_.push_back(found_.size());
         } else if (text.told.empty()) {
             return;
@@ -105,18 +103,6 @@ class Reading {
             return {};
         }
         return words.isString() ? pdfobj::decode_text(words.getStringValue()) : "";
-    }
-
-    void add_stage(QPDFObjectHandle page, const pdfobj::ShownAppearance& shown) {
-        QPDFObjectHandle stage = QPDFObjectHandle::newDictionary();
-        stage.replaceKey("/Type", QPDFObjectHandle::newName("/Page"));
-        stage.replaceKey("/MediaBox", pdfobj::rect_array_object(pdfobj::visible_box(page)));
-        stage.replaceKey("/Rotate", QPDFObjectHandle::newInteger(pdfobj::quarter_turns(page) * 90));
-        QPDFObjectHandle resources = pdfobj::dictionary_in(stage, "/Resources");
-        pdfobj::dictionary_in(resources, "/XObject").replaceKey("/Shown", shown.form);
-        stage.replaceKey("/Contents", pdfobj::new_stream(
-                                          objects_, as_bytes(pdfobj::drawing_of(shown, "/Shown"))));
-        stages_.push_back(objects_.qpdf().makeIndirectObject(stage));
     }
 
     void read_stages() {
@@ -216,6 +202,19 @@ bool can_join_page(QPDFObjectHandle annotation) {
     QPDFObjectHandle kind = entry_of(annotation, "/Subtype");
     return kind.isName() && std::ranges::find(kinds, kind.getName()) != kinds.end() &&
            pdfobj::shown_appearance(annotation).has_value();
+}
+
+QPDFObjectHandle stage_of(const pdfobj::Document& document, QPDFObjectHandle page,
+                          const pdfobj::ShownAppearance& shown) {
+    QPDFObjectHandle stage = QPDFObjectHandle::parse("<</Type/Page/Resources<</XObject<<>>>>>>");
+    QPDFObjectHandle box = pdfobj::rect_array_object(pdfobj::visible_box(page));
+    for (const char* key : {"/MediaBox", "/CropBox"})
+        stage.replaceKey(key, box);
+    stage.replaceKey("/Rotate", QPDFObjectHandle::newInteger(pdfobj::quarter_turns(page) * 90));
+    stage.getKey("/Resources").getKey("/XObject").replaceKey("/Shown", shown.form);
+    stage.replaceKey("/Contents",
+                     pdfobj::new_stream(document, as_bytes(pdfobj::drawing_of(shown, "/Shown"))));
+    return document.qpdf().makeIndirectObject(stage);
 }
 
 bool has_annotation_texts(const Page& page) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "page_inspection.h"
+#include "pdfobj/appearances/shown.h"
 #include "pdfobj/document.h"
 
 namespace orvan::pdf {
@@ -24,6 +25,11 @@ struct AnnotationText {
 // Typed words, stamps and watermarks show what the page could show itself: they can become a part
 // of it. Notes, links and fields do something, and go or stay as a whole.
 bool can_join_page(QPDFObjectHandle annotation);
+
+// A new page like the annotation's own that draws nothing but what the annotation shows: that is a
+// program like any page's content, and is read and cut like one.
+QPDFObjectHandle stage_of(const pdfobj::Document& document, QPDFObjectHandle page,
+                          const pdfobj::ShownAppearance& shown);
 
 // A quick look: whether there may be any.
 bool has_annotation_texts(const Page& page);

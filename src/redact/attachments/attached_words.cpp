@@ -9,13 +9,16 @@
 #include "mail_parts.h"
 #include "markup_words.h"
 #include "pdf/pdfium_document.h"
+#include "pdf/text/annotation_texts.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
-#include "redact/reading/page_words.h"
+#include "redact/reading/page_kind.h"
+#include "redact/reading/page_letters.h"
 #include "redact/sayings/file_texts.h"
+#include "redact/traces/attached_files.h"
 #include "redact/words/text_readings.h"
 #include "rtf_text.h"
 
@@ -34,44 +37,8 @@ struct File {
     Bytes data;
     int depth = 0;
     std::string charset = {};  // when something says so
+    bool is_guessed = false;   // it may be a mere word as well
 };
-
-struct AttachedStream {
-    std::string name;
-    QPDFObjectHandle data;
-};
-
-std::string name_of_file(QPDFObjectHandle holder) {
-    for (const char* key : {"/UF", "/F", "/Unix", "/DOS", "/Mac"}) {
-        const auto name = pdfobj::pdf_object_text(pdfobj::entry_of(holder, key));
-        if (name && !name->empty()) return *name;
-    }
-    return {};
-}
-
-// Those with a name first: the same data may lie about without one.
-std::vector<AttachedStream> attached_streams(const pdfobj::Document& document) {
-    std::vector<AttachedStream> streams;
-    std::vector<QPDFObjectHandle> nameless;
-    pdfobj::ObjectSet found;
-    const auto add = [&](const std::string& name, QPDFObjectHandle object) {
-        if (object.isStream() && found.insert(pdfobj::id_of(object)).second) {
-            streams.push_back({name, object});
-        }
-    };
-    for (QPDFObjectHandle object : pdfobj::reachable_objects(document)) {
-        if (object.isStream() && object.getDict().isDictionaryOfType("/EmbeddedFile")) {
-            nameless.push_back(object);
-        }
-        pdfobj::for_each_part(object, [&](const QPDFObjectHandle& part) {
-            for (const QPDFObjectHandle& file : pdfobj::values_of(pdfobj::entry_of(part, "/EF")))
-                add(name_of_file(part), file);
-        });
-    }
-    for (const QPDFObjectHandle& object : nameless)
-        add("", object);
-    return streams;
-}
 
 bool is_archive(std::string_view data) {
     static constexpr std::array<std::string_view, 7> beginnings{
@@ -103,10 +70,13 @@ bool is_text(std::string_view data) {
 
 class Search {
   public:
-    explicit Search(const Words& wanted) : wanted_(wanted) {}
+    explicit Search(const Words& wanted) : wanted_(wanted) {
+        for (const std::u32string& word : wanted)
+            last_letter_ = std::max(last_letter_, std::ranges::max(word));
+    }
 
     void add_files_of(const pdfobj::Document& document, const std::string& folder, int depth) {
-        for (const auto& [name, stream] : attached_streams(document)) {
+        for (const auto& [name, stream] : attached_files(document)) {
             Bytes data;
             const std::string path = folder + name;
             const bool is_open =
@@ -125,7 +95,7 @@ class Search {
             try {
                 read(file);
             } catch (const IsClosed&) {
-                answer_.closed.push_back(file.name);
+                if (!file.is_guessed) answer_.closed.push_back(file.name);
             }
         }
         return std::move(answer_);
@@ -164,7 +134,7 @@ class Search {
 
     void look_in(std::string_view utf8) {
         for_each_word(code_points(utf8), [&](const std::u32string& word, std::size_t, std::size_t) {
-            if (seen_.insert(word).second) answer_.found.merge(found_in(word, wanted_));
+            answer_.found.merge(found_in(word, wanted_));
         });
     }
 
@@ -185,39 +155,71 @@ class Search {
         for (const std::string& data : packed_data(as_text(file.data))) {
             const bool is_file = is_archive(data) || data.starts_with("%PDF-");
             const bool is_words = is_text(data) && is_utf8(data);
-            if (is_file || is_words) add({file.name, to_bytes(data), file.depth + 1});
+            // A word such as "H4tUabcd" can begin like these, and they are never locked.
+            const bool is_guessed = data.starts_with("\x1F\x8B") || data.starts_with("BZh");
+            if (is_file || is_words)
+                add({file.name, to_bytes(data), file.depth + 1, "", is_guessed});
         }
     }
 
     void read_text(const File& file) {
         const std::string data(as_text(file.data));
+        if (!has_byte_order_mark(data) && !is_text(data)) {
+            answer_.unsearched.push_back(file.name);
+            look_in(wide_words(data, last_letter_));
+            for (const std::string& likely : likely_texts(narrow_words(data)))
+                look_in(likely);
+            return;
+        }
         if (const auto text =
                 file.charset.empty() ? std::nullopt : decoded(data, file.charset.c_str())) {
             look_in_text(*text);
         }
         for (const std::string& likely : likely_texts(data))
             look_in_text(likely);
-        if (has_byte_order_mark(data) || is_text(data)) return;
-        answer_.unsearched.push_back(file.name);
-        // Others have two bytes a letter somewhere within.
-        for (const std::size_t begin : {0u, 1u})
-            look_in(pdfobj::decode_text("\xFF\xFE" + data.substr(std::min(begin, data.size()))));
     }
 
     void read_pdf(const File& file) {
         const SharedBytes bytes = share(file.data);
         try {
-            answer_.found.merge(words_on_pages(pdf::PdfiumDocument::load(bytes), wanted_));
+            if (!read_pages(pdf::PdfiumDocument::load(bytes)))
+                answer_.unsearched.push_back(file.name);
             const pdfobj::Document document = pdfobj::Document::open(bytes);
             visit_texts(document, [&](TextPlace, const std::string& text) {
                 look_in(text);
                 return std::nullopt;
             });
             add_files_of(document, file.name + "/", file.depth + 1);
+            read_annotations(document);
         } catch (const pdfobj::PdfError&) {
             throw IsClosed();
         } catch (const AppError&) {
             throw IsClosed();
+        }
+    }
+
+    // False when words may stand there that nobody can search for.
+    bool read_pages(const pdf::PdfiumDocument& document) {
+        bool is_searched = true;
+        for (std::size_t page = 0; document.page_size(page); ++page) {
+            look_in(utf8_of(read_codes(document, page)));
+            is_searched &= !document.load_page(page) ||
+                           page_nature(document, page).kind != PageKind::ImageOnly;
+        }
+        return is_searched;
+    }
+
+    void read_annotations(const pdfobj::Document& document) {
+        constexpr std::size_t all_pages = SIZE_MAX;
+        for (const pdf::AnnotationText& text :
+             pdf::read_annotation_texts(document, 0, all_pages, pdf::CharBoxes::Ink)) {
+            std::string words = text.told;
+            for (const pdf::TextBlock& block : text.drawn) {
+                words += '\n';
+                for (const pdf::TextRun& run : block.runs)
+                    words += run.text;
+            }
+            look_in(words);
         }
     }
 
@@ -253,7 +255,9 @@ class Search {
                 const char* const name = archive_entry_pathname_utf8(entry);
                 if (name) look_in(name);
                 const std::string path = file.name + "/" + (name ? name : "");
-                add({path, read_entry(archive.get(), path), file.depth + 1});
+                Bytes entry_data = read_entry(archive.get(), path);
+                if (entry_data == file.data) return;  // it only begins like an archive
+                add({path, std::move(entry_data), file.depth + 1});
             }
         } catch (const std::runtime_error&) {
             throw IsClosed();
@@ -291,9 +295,9 @@ class Search {
     }
 
     const Words& wanted_;
+    char32_t last_letter_ = 0x6FF;  // a name may stand there in Cyrillic, or its neighbours
     std::vector<File> open_;
     std::size_t bytes_ = 0;
-    Words seen_;
     AttachedWords answer_;
 };
 

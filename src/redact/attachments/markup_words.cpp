@@ -23,8 +23,10 @@ bool speaks(std::string_view attribute) {
 
 // `tag` without its brackets.
 void append_spoken(std::string& words, std::string_view tag) {
+    std::size_t begin = 0;  // behind the attribute before
     for (std::size_t place = tag.find('='); place < tag.size(); place = tag.find('=', place)) {
-        const std::string_view before = tag.substr(0, place);
+        const std::string_view before = tag.substr(begin, place - begin);
+        begin = place + 1;
         const std::size_t blank = before.find_last_of(" \t\r\n");
         const char quote = ++place < tag.size() ? tag[place] : ' ';
         if (quote != '"' && quote != '\'') continue;
@@ -33,7 +35,7 @@ void append_spoken(std::string& words, std::string_view tag) {
             words += ' ';
             words += tag.substr(place + 1, end - place - 1);
         }
-        place = end;
+        begin = place = end;
     }
 }
 

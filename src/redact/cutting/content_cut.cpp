@@ -77,7 +77,6 @@ void ContentCut::run() {
         listed_.insert(former.begin(), former.end());
         pdfobj::set_page_content(document_, page_, {*remaining});
     }
-    std::erase_if(taken_, [&](const auto& id) { return seen_markers_.contains(id); });
 }
 
 }  // namespace orvan::redact

@@ -15,11 +15,11 @@ class ContentCut {
   public:
     // What lies under marks.
     ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Boxes& marks,
-               pdfobj::FontTable& fonts)
+               pdfobj::FontTable& fonts, SeenPlace seen)
         : document_(document),
           page_(page),
           marks_(marks),
-          goes_(letters_under(marks_)),
+          goes_(letters_under(marks_, std::move(seen))),
           images_(document, marks_),
           fonts_(fonts) {}
     // What lies outside of a crop: letters and lines as a whole, pictures up to its edge.
@@ -49,7 +49,8 @@ class ContentCut {
     const Boxes& removed_images() const { return removed_images_; }
     // Marks on images, with all of the samples that they touch.
     const Boxes& blanked_samples() const { return blanked_samples_; }
-    const std::vector<std::string>& image_messages() const { return image_messages_; }
+    // Whether a picture looks a little different for being stored in another format.
+    bool has_redrawn() const { return has_redrawn_; }
     // Whether something had to be kept that may show more than the crop.
     bool keeps_more() const { return keeps_more_; }
 
@@ -78,6 +79,7 @@ class ContentCut {
     CroppedObjects* const cropped_ = nullptr;
     const LetterJudge goes_;
     bool keeps_more_ = false;
+    bool has_redrawn_ = false;
     bool is_inner_ = false;  // at work in a mask or pattern
     pdf::ImageBlanking images_;
     pdfobj::FontTable& fonts_;
@@ -86,15 +88,12 @@ class ContentCut {
     }
 
     pdfobj::ObjectSet taken_;
-    // The dots of charts and the like, which the page also shows beside the marks.
-    pdfobj::ObjectSet seen_markers_;
     pdfobj::ObjectSet listed_;
     pdfobj::ObjectSet used_fonts_;
     std::set<long long> numbers_;
     std::u32string removed_text_;
     Boxes removed_images_;
     Boxes blanked_samples_;
-    std::vector<std::string> image_messages_;
     std::size_t bytes_left_ = 1u << 28;  // forms can draw each other many times over
 };
 

@@ -19,19 +19,6 @@ using pdfobj::Operation;
 
 namespace {
 
-// Whether a form draws neither letters nor pictures.
-bool has_only_paths(QPDFObjectHandle form) {
-    static constexpr std::array others{"Tj", "TJ", "'", "\"", "Do", "BI", "sh", "scn", "SCN", "gs"};
-    Bytes content;
-    if (!pdfobj::append_decoded_data(content, form)) return false;
-    bool has_others = false;
-    pdfobj::for_each_operation(as_text(content), [&](const Operation& operation) {
-        has_others = std::ranges::find(others, operation.name) != others.end();
-        return !has_others;
-    });
-    return !has_others;
-}
-
 Rect place_of_sample(QPDFObjectHandle image, const Matrix& placement) {
     const auto part_of = [&](const char* count) {
         return 1 / std::max(pdfobj::number_of(image.getDict().getKey(count)).value_or(1), 1.0);
@@ -285,20 +272,8 @@ void ContentCut::Graphics::draw_object(const Operation& operation) {
     if (kind.isNameAndEquals("/Form")) {
         const auto remaining =
             once(object, [&] { return cut_.cut_form(holder_, object, state_.matrix, depth_); });
-        if (remaining) {
-            draw_instead(operation, *remaining);
-        } else if (is_seen_here(object) && has_only_paths(object)) {
-            cut_.seen_markers_.insert(pdfobj::id_of(object));
-        }
+        if (remaining) draw_instead(operation, *remaining);
     }
-}
-
-bool ContentCut::Graphics::is_seen_here(QPDFObjectHandle form) const {
-    QPDFObjectHandle entries = form.getDict();
-    const std::optional<Rect> box = pdfobj::read_rect(entries.getKey("/BBox"));
-    const Matrix placement = pdfobj::matrix_of(entries.getKey("/Matrix")).then(state_.matrix);
-    const Rect seen = state_.clip.intersected(pdfobj::visible_box(cut_.page_));
-    return !cut_.is_inner_ && box && lies_within(placement.bounds(box->normalised()), {seen});
 }
 
 template <typename Cut>
@@ -325,14 +300,17 @@ std::optional<QPDFObjectHandle> ContentCut::Graphics::cropped(QPDFObjectHandle i
     if (!overlaps(state_.matrix.bounds({0, 0, 1, 1}), margins)) return std::nullopt;
     const pdf::ImageVerdict verdict =
         pdf::ImageBlanking(cut_.document_, margins, pdf::Filling::Edge)
-            .treat({image, state_.matrix, true});
-    cut_.keeps_more_ |= !verdict.blanked;
+            .treat({image, state_.matrix});
+    cut_.keeps_more_ |= !verdict.blanked && !verdict.is_plain;
     return verdict.blanked;
 }
 
 void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHandle image) {
     const Rect bounds = state_.matrix.bounds({0, 0, 1, 1});
     if (!overlaps(bounds, cut_.marks_)) return;
+    const pdf::ImageVerdict verdict =
+        cut_.crop_ ? pdf::ImageVerdict() : cut_.images_.treat({image, state_.matrix});
+    if (verdict.is_plain) return;
     if (image.isStream()) cut_.take(image);
     if (cut_.crop_) {
         if (!overlaps(bounds, {*cut_.crop_})) return replace(operation, "");
@@ -341,12 +319,8 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
         if (remaining) draw_instead(operation, *remaining);
         return;
     }
-    pdf::ImageVerdict verdict = cut_.images_.treat({image, state_.matrix});
-    const bool goes_as_a_whole = !verdict.blanked && !is_far_larger(bounds, cut_.marks_);
-    if (goes_as_a_whole && !lies_within(bounds, cut_.marks_)) {
-        verdict = cut_.images_.treat({image, state_.matrix, true});
-    }
     if (verdict.blanked) {
+        cut_.has_redrawn_ |= verdict.is_redrawn;
         const Rect sample = place_of_sample(*verdict.blanked, state_.matrix);
         for (const Rect& mark : cut_.marks_) {
             const Rect hidden = mark.intersected(bounds);
@@ -357,7 +331,6 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
         }
         return draw_instead(operation, *verdict.blanked);
     }
-    if (!verdict.message.empty()) cut_.image_messages_.push_back(std::move(verdict.message));
     cut_.removed_images_.push_back(bounds.intersected(pdfobj::visible_box(cut_.page_)));
     replace(operation, "");
 }

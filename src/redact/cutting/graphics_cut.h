@@ -59,7 +59,6 @@ class ContentCut::Graphics {
     bool is_picture(std::size_t pattern_use) const;
     void cut_pattern(const PatternUse& use);
     void draw_object(const pdfobj::Operation& operation);
-    bool is_seen_here(QPDFObjectHandle form) const;
     void draw_image(const pdfobj::Operation& operation, QPDFObjectHandle image);
     std::optional<QPDFObjectHandle> cropped(QPDFObjectHandle image);
     // What `cut()` makes of an object that is drawn here.

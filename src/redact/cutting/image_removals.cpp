@@ -43,40 +43,27 @@ double uncovered_area(const Boxes& marks, const Rect& image) {
 
 }  // namespace
 
-void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan,
-                          const std::vector<std::string>& messages) {
-    const auto refuse = [&](const char* reason) {
-        std::string text;
-        if (!messages.empty()) {
-            text = messages.front() +
-                   " Redacting part of it would have meant removing the whole image, so this "
-                   "redaction was refused instead.\n\n";
-        }
-        throw AppError(text + reason);
-    };
+void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan) {
     for (const Rect& image : images) {
         const double area = image.area();
         const bool is_covered =
             area > 0 && uncovered_area(marks, image) <= std::max(area * 0.00001, 0.01);
         if (is_scan && !is_covered) {
-            refuse(
+            throw AppError(
                 "This page is a scan — a single page-sized image — and this image cannot be edited "
                 "in place, so redacting any part of it would destroy the whole page. Save the page "
                 "as a picture, make a new document of that, and black it out there.");
         }
     }
     for (const Rect& image : images) {
-        if (is_far_larger(image, marks)) {
-            refuse(
+        // To take it off for what is marked would harm the page.
+        if (image.area() > 4 * union_area(marks)) {
+            throw AppError(
                 "An image on this page is far larger than the marked region, and redacting part of "
                 "an image removes the whole image. Crop or replace the image instead, or mark the "
                 "whole of it.");
         }
     }
-}
-
-bool is_far_larger(const Rect& image, const Boxes& marks) {
-    return image.area() > 4 * union_area(marks);
 }
 
 }  // namespace orvan::redact

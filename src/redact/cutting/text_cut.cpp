@@ -132,14 +132,24 @@ Rect middle_of(const Rect& ink, double em) {
     return {ink.left + across, ink.bottom + up, ink.right - across, ink.top - up};
 }
 
-LetterJudge letters_under(const Boxes& marks) {
-    return
-        [&](const PaintedText& text, double offset, std::uint32_t code, const Matrix& placement) {
-            const Rect box = letter_box(middle_of(ink_of(code, *text.state), 1), *text.state);
-            const Matrix to_page = letter_place(text, offset, placement);
-            return std::ranges::any_of(marks,
-                                       [&](const Rect& mark) { return meets(to_page, box, mark); });
-        };
+LetterJudge letters_under(const Boxes& marks, SeenPlace seen) {
+    return [&marks, seen = std::move(seen)](const PaintedText& text, double offset,
+                                            std::uint32_t code, const Matrix& placement) {
+        const Rect ink = ink_of(code, *text.state);
+        const Matrix to_page = letter_place(text, offset, placement);
+        // Nobody sees it there, and nothing could lead to it from elsewhere.
+        constexpr double farthest = 1e30;
+        const bool has_place = std::abs(to_page.e) < farthest && std::abs(to_page.f) < farthest;
+        if (!has_place) return true;
+        constexpr int invisible = 3;
+        if (seen && text.state->render_mode == invisible) {
+            const Rect place = seen(to_page.bounds(letter_box(ink, *text.state)));
+            return overlaps(middle_of(place, place.width() + place.height()), marks);
+        }
+        const Rect box = letter_box(middle_of(ink, 1), *text.state);
+        return std::ranges::any_of(marks,
+                                   [&](const Rect& mark) { return meets(to_page, box, mark); });
+    };
 }
 
 LetterJudge letters_outside(const Rect& box) {

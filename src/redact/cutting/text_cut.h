@@ -18,7 +18,10 @@ Rect middle_of(const Rect& ink, double em);
 // `placement` leads from the content to the page.
 using LetterJudge = std::function<bool(const pdfobj::PaintedText& text, double offset,
                                        std::uint32_t code, const Matrix& placement)>;
-LetterJudge letters_under(const Boxes& marks);  // which have to outlive it
+// The marks have to outlive it. Letters that nobody sees may stand for those of a picture: `seen`
+// tells where these are, given where on the page theirs are written.
+using SeenPlace = std::function<Rect(const Rect& written)>;
+LetterJudge letters_under(const Boxes& marks, SeenPlace seen = {});
 // Those that lie beyond its edges as a whole, and do not form what others are seen through.
 LetterJudge letters_outside(const Rect& box);
 

@@ -5,16 +5,20 @@
 #include <set>
 
 #include "base/numbers.h"
+#include "base/unicode.h"
 #include "entry_removal.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/destinations.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/structure/outline.h"
+#include "pictures.h"
+#include "redact/traces/attached_files.h"
+#include "redact/traces/metadata_packet.h"
 #include "wording.h"
-#include "xmp.h"
 
 namespace orvan::redact {
 
@@ -50,56 +54,25 @@ void add_info(MetadataLines& lines, QPDFObjectHandle info) {
     }
 }
 
-Bytes packet_of(QPDFObjectHandle stream) {
-    Bytes packet;
-    if (!pdfobj::append_decoded_data(packet, stream)) {
-        packet.clear();
-        pdfobj::append_stored_data(packet, stream);
-    }
-    return packet;
+// As /Info calls them.
+std::string label_of(std::string_view entry) {
+    static constexpr std::array<std::pair<std::string_view, const char*>, 6> labels{
+        {{"dc:creator", "Author"},
+         {"dc:title", "Title"},
+         {"dc:subject", "Keywords"},
+         {"dc:description", "Subject"},
+         {"xmp:CreatorTool", "Creator"},
+         {"photoshop:AuthorsPosition", "Author position"}}};
+    for (const auto& [name, label] : labels)
+        if (name == entry) return label;
+    return std::string(entry.substr(entry.find(':') + 1));
 }
 
-// Collects attached files from wherever documents keep them, each once.
-class AttachmentList {
-  public:
-    void add(QPDFObjectHandle file) {
-        if (!file.isDictionary()) return;
-        if (file.isIndirect() && !known_.insert(pdfobj::id_of(file)).second) return;
-        std::optional<std::string> name = readable_text(file.getKey("/UF"));
-        if (!name) name = readable_text(file.getKey("/F"));
-        // Without a name and data it is nothing; the data alone can be taken out of the file.
-        if (!name && !file.hasKey("/EF")) return;
-        const std::string shown = name ? shortened(*name) : "(unnamed attachment)";
-        attachments_.push_back({shown, size_of(entry_of(file.getKey("/EF"), "/F"))});
-    }
-    void add_all(QPDFObjectHandle files) {
-        if (!files.isArray()) return;
-        for (const QPDFObjectHandle& file : files.aitems())
-            add(file);
-    }
-    // The document as an office program edits it: pairs of a format and data.
-    void add_editable_copies(QPDFObjectHandle copies) {
-        if (!copies.isArray()) return;
-        for (int i = 0; i + 1 < copies.getArrayNItems(); i += 2) {
-            QPDFObjectHandle format = copies.getArrayItem(i);
-            const std::string name = format.isName() ? format.getName().substr(1) : "";
-            attachments_.push_back({shortened(name), size_of(copies.getArrayItem(i + 1))});
-        }
-    }
-    std::vector<Attachment> take() { return std::move(attachments_); }
-
-  private:
-    static std::optional<std::uint64_t> size_of(QPDFObjectHandle data) {
-        if (!data.isStream()) return std::nullopt;
-        QPDFObjectHandle size = entry_of(data.getDict().getKey("/Params"), "/Size");
-        if (!size.isInteger()) size = data.getDict().getKey("/Length");
-        const long long bytes = size.isInteger() ? size.getIntValue() : 0;
-        return static_cast<std::uint64_t>(std::max(bytes, 0LL));
-    }
-
-    std::vector<Attachment> attachments_;
-    pdfobj::ObjectSet known_;
-};
+std::uint64_t size_of(QPDFObjectHandle data) {
+    QPDFObjectHandle size = entry_of(data.getDict().getKey("/Params"), "/Size");
+    if (!size.isInteger()) size = data.getDict().getKey("/Length");
+    return static_cast<std::uint64_t>(std::max(size.isInteger() ? size.getIntValue() : 0LL, 0LL));
+}
 
 std::string size_text(std::uint64_t size) {
     constexpr std::uint64_t kilobyte = 1024, megabyte = 1024 * kilobyte;
@@ -146,30 +119,29 @@ HiddenDataFinding find_metadata(const pdfobj::Document& document) {
         if (!object.isStream() || !object.getDict().getKey("/Type").isNameAndEquals("/Metadata")) {
             continue;
         }
-        for (const auto& [label, value] : read_xmp(packet_of(object)))
-            found.add(label, value);
+        for (const auto& [name, words] : read_metadata(packet_text(object)))
+            found.add(label_of(name), words);
     }
+    for (const std::string& told : notes_of_pictures(document))
+        found.add("Photo", told);
     return found_items(HiddenDataCategory::Metadata, found.lines(), "metadata value",
                        "metadata values", ". Covers the /Info dictionary and every XMP packet.");
 }
 
-std::vector<Attachment> list_attachments(const pdfobj::Document& document,
-                                         const std::vector<ListedAnnotation>& annotations) {
-    AttachmentList list;
-    for (const pdfobj::NamedObject& file : pdfobj::read_names(document, "/EmbeddedFiles"))
-        list.add(file.object);
-    list.add_all(document.catalog().getKey("/AF"));
-    list.add_editable_copies(document.trailer().getKey("/AdditionalStreams"));
-    for (QPDFObjectHandle& page : pdfobj::read_pages(document))
-        list.add_all(page.getKey("/AF"));
-    for (const ListedAnnotation& annotation : annotations) {
-        if (annotation.kind == AnnotationKind::Media) list.add(entry_of(annotation.object, "/FS"));
+std::vector<Attachment> list_attachments(const pdfobj::Document& document) {
+    std::vector<Attachment> list;
+    for (const auto& [name, data] : attached_files(document)) {
+        const bool is_named = !is_all_white_space(name);
+        list.push_back({is_named ? shortened(name) : "(unnamed attachment)", size_of(data)});
     }
-    for (const pdfobj::ObjectId& id : document.listed()) {
-        QPDFObjectHandle object = document.object(id);
-        if (object.isDictionaryOfType("/Filespec") && object.hasKey("/EF")) list.add(object);
+    // The document as an office program edits it: pairs of a format and data.
+    QPDFObjectHandle copies = document.trailer().getKey("/AdditionalStreams");
+    for (int i = 0; copies.isArray() && i + 1 < copies.getArrayNItems(); i += 2) {
+        QPDFObjectHandle format = copies.getArrayItem(i), data = copies.getArrayItem(i + 1);
+        list.push_back({shortened(format.isName() ? format.getName().substr(1) : ""),
+                        data.isStream() ? std::optional(size_of(data)) : std::nullopt});
     }
-    return list.take();
+    return list;
 }
 
 HiddenDataFinding find_attachments(const std::vector<Attachment>& attachments) {
@@ -206,8 +178,15 @@ HiddenDataFinding find_search_index(const pdfobj::Document& document,
     };
     add(document.catalog(), "document");
     std::size_t page_number = 0;
-    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
+    pdfobj::ObjectSet told{pdfobj::id_of(document.catalog())};
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(document)) {
         add(page, "page " + std::to_string(++page_number));
+        told.insert(pdfobj::id_of(page));
+    }
+    for (QPDFObjectHandle object : pdfobj::reachable_objects(document)) {
+        if (object.isStream() && !told.contains(pdfobj::id_of(object)))
+            add(object.getDict(), "graphic");
+    }
     for (const Attachment& attachment : attachments) {
         std::string ending =
             attachment.name.substr(std::max<std::size_t>(attachment.name.size(), 4) - 4);

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "annotation_census.h"
 #include "finding.h"
+#include "pdfobj/document.h"
 
 namespace orvan::redact {
 
@@ -21,8 +21,7 @@ struct Attachment {
     std::string name;
     std::optional<std::uint64_t> size;  // in bytes
 };
-std::vector<Attachment> list_attachments(const pdfobj::Document& document,
-                                         const std::vector<ListedAnnotation>& annotations);
+std::vector<Attachment> list_attachments(const pdfobj::Document& document);
 HiddenDataFinding find_attachments(const std::vector<Attachment>& attachments);
 
 HiddenDataFinding find_bookmarks(const pdfobj::Document& document);

@@ -4,6 +4,7 @@
 
 #include "layers.h"
 #include "pdfobj/page_tree.h"
+#include "pictures.h"
 #include "wording.h"
 
 namespace orvan::redact {
@@ -112,6 +113,10 @@ HiddenDataFinding find_cropped_content(const pdfobj::Document& document,
                         std::to_string(std::lround((1 - shown) * 100)) + "% hidden" +
                         (exceeds_crop ? ", content confirmed outside" : ""));
     }
+    for (const CroppedPicture& picture : cropped_pictures(document))
+        pages.push_back("page " + std::to_string(picture.page_number) + ": " +
+                        std::to_string(std::lround(picture.hidden() * 100)) +
+                        "% of a picture hidden");
     return found_items(
         HiddenDataCategory::DeletedOrCroppedContent, pages, "page is cropped", "pages are cropped",
         ". Cropping only moves the visible box — everything outside it is still in the file and "

@@ -36,16 +36,16 @@ double painted_area(const PaintedText& text) {
     return std::abs(m.a * m.d - m.b * m.c) * size * size * letters / 2;
 }
 
-// One picture fills the page, and next to nothing is written on it.
+// A picture fills the page, in one piece or in strips, and next to nothing is written on it.
 bool is_scan(const PagePainting& painting, const Rect& page) {
-    double largest = 0, written = 0;
+    double pictures = 0, written = 0;
     for (const pdfobj::PaintedShape& shape : painting.shapes) {
-        if (!shape.object.empty()) largest = std::max(largest, shape.bounds.area());
+        if (!shape.object.empty()) pictures += shape.bounds.area();
     }
     for (const PaintedText& text : painting.texts) {
         if (!is_invisible(text)) written += painted_area(text);
     }
-    return largest >= 0.6 * page.area() && written <= 0.01 * largest;
+    return pictures >= 0.6 * page.area() && written <= 0.01 * pictures;
 }
 
 bool exceeds(const PagePainting& painting, const Rect& crop) {

@@ -11,6 +11,7 @@
 #include "entry_removal.h"
 #include "flattening.h"
 #include "layer_removal.h"
+#include "page_survey.h"
 #include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/amendment.h"
@@ -18,6 +19,7 @@
 #include "pdfobj/structure/destinations.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/outline.h"
+#include "pictures.h"
 #include "redact/marks/marked_annotations.h"
 #include "redact/traces/private_copies.h"
 #include "report.h"
@@ -110,6 +112,7 @@ void remove_names_of_places(const pdfobj::Document& document) {
 void remove_metadata(const pdfobj::Document& document) {
     document.trailer().removeKey("/Info");
     remove_entries_everywhere(document, {"/Metadata"});
+    remove_notes_of_pictures(document);
     for_each_dictionary(document, [](QPDFObjectHandle dictionary) {
         for (const std::string& key : information_entries(dictionary))
             dictionary.removeKey(key);
@@ -155,6 +158,7 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
     if (has(Category::HiddenLayers)) remove_hidden_layers(document, removed, fonts);
     if (has(Category::HiddenText)) remove_hidden_text(document, removed, fonts);
     if (has(Category::DeletedOrCroppedContent)) {
+        remove_cropped_parts(document);
         std::size_t page_number = 0;
         for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
             removed.remove_cropped_content(page, ++page_number);

@@ -11,7 +11,7 @@ namespace orvan::redact {
 std::vector<HiddenDataFinding> inspect_hidden_data(const pdfobj::Document& document,
                                                    pdfobj::FontTable& fonts) {
     const std::vector<ListedAnnotation> annotations = list_annotations(document);
-    const std::vector<Attachment> attachments = list_attachments(document, annotations);
+    const std::vector<Attachment> attachments = list_attachments(document);
     std::vector<PageSurvey> surveys;
     PageSurveyor surveyor(fonts);
     for (const QPDFObjectHandle& page : pdfobj::read_pages(document))

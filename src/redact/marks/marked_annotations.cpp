@@ -6,11 +6,10 @@
 
 #include "base/app_error.h"
 #include "base/unicode.h"
-#include "pdf/object_edit.h"
+#include "pdf/drawn_fonts.h"
+#include "pdf/text/annotation_texts.h"
 #include "pdfobj/appearances/shown.h"
-#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/resources.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/field_tree.h"
 #include "pdfobj/structure/form_fields.h"
@@ -18,7 +17,7 @@
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
-#include "redact/reading/annotation_texts.h"
+#include "redact/cutting/content_cut.h"
 #include "redact/traces/structure_traces.h"
 
 namespace orvan::redact {
@@ -110,10 +109,29 @@ bool is_unseen_link(QPDFObjectHandle annotation) {
     return pdfobj::number_of(width) == 0.0;
 }
 
-// Where a word leads goes with it, also when more words lead there: an address can tell the word.
+// Whether any of its drawing goes with what lies under the marks: not that of a frame around them.
+bool draws_under_marks(QPDFObjectHandle annotation, const MarkedPage& page) {
+    const auto shown = pdfobj::shown_appearance(annotation);
+    if (!shown) return true;  // viewers have drawings of their own
+    QPDFObjectHandle stage = pdf::stage_of(*page.document, page.page, *shown);
+    const pdfobj::ObjectId content = id_of(stage.getKey("/Contents"));
+    pdfobj::FontTable fonts(pdf::drawn_letters);
+    try {
+        ContentCut(*page.document, stage, page.marks, fonts, {}).run();
+    } catch (const AppError&) {
+        return true;
+    }
+    return id_of(stage.getKey("/Contents")) != content;
+}
+
 Lies place_of(QPDFObjectHandle annotation, const MarkedPage& page) {
     const Lies place = where(annotation, page);
-    return place == Lies::Across && is_unseen_link(annotation) ? Lies::Under : place;
+    if (place != Lies::Across) return place;
+    // Where a word leads goes with it, also when more words lead there: an address can tell the
+    // word.
+    if (is_unseen_link(annotation)) return Lies::Under;
+    const bool leads_away = annotation.getKey("/Subtype").isNameAndEquals("/Link");
+    return leads_away || draws_under_marks(annotation, page) ? Lies::Across : Lies::Beside;
 }
 
 std::vector<QPDFObjectHandle> annotations_that_lie(Lies place, const MarkedPage& page) {
@@ -183,9 +201,11 @@ void remove_fields(const pdfobj::Document& document, const ObjectSet& marked) {
     if (form.isDictionary()) pdfobj::remove_xfa(form);
 }
 
-// A highlight or a line at words to which nobody has written anything that would be lost.
+// A highlight, a line or the like to which nobody has written anything that would be lost.
 bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
-    static constexpr std::array kinds{"/Highlight", "/Underline", "/StrikeOut", "/Squiggly"};
+    static constexpr std::array kinds{"/Highlight", "/Underline", "/StrikeOut", "/Squiggly",
+                                      "/Line",      "/Square",    "/Circle",    "/Polygon",
+                                      "/PolyLine",  "/Ink"};
     QPDFObjectHandle kind = entry_of(annotation, "/Subtype");
     if (!kind.isName() || std::ranges::find(kinds, kind.getName()) == kinds.end()) return false;
     const std::string said = pdfobj::pdf_object_text(annotation.getKey("/Contents")).value_or("");
@@ -197,14 +217,8 @@ bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
                                 });
 }
 
-bool joins_page(QPDFObjectHandle annotation, const MarkedPage& page) {
-    return can_join_page(annotation) || is_bare_markup(annotation, page.page);
-}
-
-std::vector<QPDFObjectHandle> joining(const MarkedPage& page) {
-    std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
-    std::erase_if(found, [&](const QPDFObjectHandle& one) { return !joins_page(one, page); });
-    return found;
+bool can_be_cut(QPDFObjectHandle annotation, const MarkedPage& page) {
+    return pdf::can_join_page(annotation) || is_bare_markup(annotation, page.page);
 }
 
 void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {
@@ -247,39 +261,18 @@ Words words_of_annotations(const MarkedPage& page) {
     return words;
 }
 
-void join_crossed_annotations(pdf::EngineDocument& document, const std::vector<Area>& areas) {
-    const auto is_there = [&](const pdfobj::Document& objects) {
-        const std::vector<MarkedPage> pages = find_marked_pages(objects, areas);
-        return std::ranges::any_of(pages,
-                                   [](const MarkedPage& page) { return !joining(page).empty(); });
-    };
-    if (!is_there(pdf::read_objects(document, removal_failure))) return;
-    pdf::edit_objects(document, removal_failure, [&](const pdfobj::Document& objects) {
-        pdfobj::PageStamps stamps(objects);
-        std::vector<QPDFObjectHandle> pages;
-        ObjectSet joined;
-        for (const MarkedPage& page : find_marked_pages(objects, areas)) {
-            std::string content;
-            for (QPDFObjectHandle& annotation : joining(page)) {
-                const pdfobj::ShownAppearance shown = *pdfobj::shown_appearance(annotation);
-                QPDFObjectHandle layer = annotation.getKey("/OC");
-                if (!layer.isNull()) {
-                    QPDFObjectHandle(shown.form).getDict().replaceKey("/OC", layer);
-                }
-                content += pdfobj::drawing_of(
-                    shown, pdfobj::add_resource(page.page, "/XObject", shown.form));
-                joined.insert(id_of(annotation));
-            }
-            if (!content.empty()) stamps.append(page.page, content);
-            pages.push_back(page.page);
-        }
-        remove_annotations(objects, pages, std::move(joined));
-    });
-}
-
 std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page) {
     std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
-    std::erase_if(found, [&](const QPDFObjectHandle& one) { return joins_page(one, page); });
+    std::erase_if(found, [&](const QPDFObjectHandle& one) { return can_be_cut(one, page); });
+    return found;
+}
+
+std::vector<QPDFObjectHandle> annotations_to_cut(const MarkedPage& page) {
+    std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
+    std::erase_if(found, [&](const QPDFObjectHandle& one) { return !can_be_cut(one, page); });
+    for (const QPDFObjectHandle& field : annotations_that_lie(Lies::Under, page)) {
+        if (is_signature_field(field) && pdfobj::shown_appearance(field)) found.push_back(field);
+    }
     return found;
 }
 

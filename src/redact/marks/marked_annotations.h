@@ -6,10 +6,6 @@
 
 namespace orvan::redact {
 
-// Makes what can join them (can_join_page) a part of their pages that cross the edge of a mark, so
-// that only what is under the mark goes.
-void join_crossed_annotations(pdf::EngineDocument& document, const std::vector<Area>& areas);
-
 // Takes away the annotations and form fields under marks, with what answers them, and the values of
 // these fields wherever they stand. The marks themselves go from all pages. Throws AppError when
 // one crosses the edge of a mark: it can't be kept nor removed.
@@ -19,8 +15,12 @@ void remove_marked_annotations(const pdfobj::Document& document,
 // What comments and fields under the page's marks say.
 Words words_of_annotations(const MarkedPage& page);
 
-// Those of the page that cross the edge of a mark and can't join it.
+// Those of the page that cross the edge of a mark and can only go or stay as a whole.
 std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page);
+
+// Those whose drawing loses what is under the marks: what crosses their edges and does nothing but
+// show something, and what a field shows until somebody signs there, which stays itself.
+std::vector<QPDFObjectHandle> annotations_to_cut(const MarkedPage& page);
 
 // Its choices show only to who opens it; those of other lists always.
 bool is_drop_down(QPDFObjectHandle field);

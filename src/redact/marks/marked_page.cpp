@@ -13,6 +13,7 @@ std::vector<MarkedPage> find_marked_pages(const pdfobj::Document& objects,
     std::map<std::size_t, MarkedPage> marked;
     for (const Area& area : areas) {
         MarkedPage& page = marked[area.page];
+        page.document = &objects;
         page.index = area.page;
         page.page = pages.at(area.page);
         page.frame = pdfobj::displayed_visible_frame(page.page);

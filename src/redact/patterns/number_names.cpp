@@ -23,7 +23,7 @@ constexpr std::u32string_view social_security = U"social ssn";
 
 // Right in front of a number, these are its name.
 constexpr std::u32string_view things =
-    U"artikel article art item sifr ean gtin gln isbn serial serien page pages seite strana "
+    U"artikel article art item sifr ean gtin gln isbn serial serien page pages pp seite strana "
     U"zahler meter brojil partij parcel ref iban routing blz pib mb maticn jmbg lk licn lbo "
     U"pasos pass ausweis security nhs id ip vat tva btw ust ustid uid steuer tax kvk hrb ahv "
     U"siret siren passport opu tin oib ado cegjegyzek imei rcs az zeichen kto mat mbs mbo "

@@ -196,7 +196,10 @@ class NumberReader {
             if (are_single && (is_single_beside(first) || is_single_beside(end))) continue;
             if (reads_as(is_sure_card, place))
                 candidates_[first].push_back({Meaning::Card, first, end, place, digits});
-            if (!reads_as(is_surely_phone, place) || !stands_free(place)) continue;
+            const bool is_one_of_two = end == first + 3 && is_national(first) &&
+                                       (is_national(end) || (first >= 3 && is_national(first - 3)));
+            if ((!is_one_of_two && !reads_as(is_surely_phone, place)) || !stands_free(place))
+                continue;
             const bool is_likely = has_usual_length(plain(place));
             const std::string_view spread = text_.substr(place.begin, place.end - place.begin);
             const bool is_spread =
@@ -205,6 +208,12 @@ class NumberReader {
             candidates_[first].push_back(
                 {Meaning::Phone, first, end, place, digits - (is_likely ? 0 : unlikely)});
         }
+    }
+
+    // "212 555 0187": nothing else tells where one of two ends that stand side by side.
+    bool is_national(std::size_t first) const {
+        return first + 3 <= groups_.size() && length(first) == 3 && length(first + 1) == 3 &&
+               length(first + 2) == 4 && between(first) == " " && between(first + 1) == " ";
     }
 
     // Whether a row of single digits goes on over the begin of this group.

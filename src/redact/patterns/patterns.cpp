@@ -1,6 +1,7 @@
 #include "patterns.h"
 
 #include <algorithm>
+#include <cctype>
 #include <iterator>
 
 #include "date_expression.h"
@@ -34,8 +35,9 @@ struct Form {
 const Form& form_of(PatternId id) {
     static const std::string word_begin = R"((?<![\p{L}\p{N}]))", word_end = R"((?![\p{L}\p{N}]))";
     static const Form social_security{
-        Expression(R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|(?<!\d )\d{9}))" +
-                   word_end),
+        Expression(
+            R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|(?:(?<!\d )|(?<=(?<!\d)\d{9} ))\d{9}))" +
+            word_end),
         accept_ssn, false};
     static const Form address{
         Expression(R"((?<![\p{L}\p{N}.!#$%&'’*+=?^_`{|}~\-])(?!/)[\p{L}0-9.!#$%&'’*+/=?^_`{|}~\-]+)"
@@ -119,6 +121,13 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
     return name;
 }
 
+// ".4186876", but "Tel.3248557"
+bool is_fraction(std::string_view text, std::size_t digits) {
+    if (digits == 0 || text[digits - 1] != '.') return false;
+    const char before = digits > 1 ? text[digits - 2] : ' ';
+    return before >= 0 && std::isalpha(static_cast<unsigned char>(before)) == 0;
+}
+
 }  // namespace
 
 std::span<const PatternRow> pattern_catalogue() {
@@ -153,6 +162,7 @@ PatternMatches find_pattern(PatternId id, std::string_view text, const HeadingsO
         const std::string_view phone = text.substr(match.begin, match.end - match.begin);
         if (phone.starts_with('+') || phone.starts_with('(')) return false;
         const bool is_in_one = phone.find_first_not_of("0123456789") == phone.npos;
+        if (is_in_one && is_fraction(text, match.begin)) return true;
         const bool is_sure = !is_in_one && is_surely_phone(phone) && has_usual_length(phone);
         const NumberName name = name_of(id, text, match, headings_of, is_sure);
         if (name == NumberName::Sought) return false;

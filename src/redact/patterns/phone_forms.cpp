@@ -88,6 +88,14 @@ bool are_days_or_minutes(std::string_view number) {
            std::ranges::adjacent_find(values, std::greater_equal()) == values.end();
 }
 
+// "5998-6008"
+bool are_pages(std::string_view number) {
+    constexpr std::uint32_t most = 1000;
+    const auto [values, lengths] = digit_runs(number);
+    return lengths == std::vector<std::size_t>{4, 4} && number.size() == 9 && number[4] == '-' &&
+           values[0] < values[1] && values[1] - values[0] < most;
+}
+
 }  // namespace
 
 bool is_phone(std::string_view number) {
@@ -117,11 +125,13 @@ bool needs_name(std::string_view number) {
         R"((?:19|20)\d\d(?:[\-/ ]\d+)+|\d+[\-/ ](?:19|20)\d\d|)"        // "2024-00117"
         R"([1-9]\d{2,3}(?:/\d{3,4})+|)"                                 // shares, measures
         R"(\d\d\d?/\d{3}/\d{5}|\d{3}/\d{4}/\d{4}|0\d{2,4}[\-/ ]\d\d|)"  // of taxes, of lists
+        R"(\d{1,3}-\d{2,4}\.\d{1,3}|\d\d-\d{5}|)"                       // of laws, of courts
+        R"(\d{3}\.\d{4}|(?:.*\D)?\d\.\d{4,}(?:\D.*)?|)"                 // "2.8163 1.5054"
         R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");                   // of Americans
     static const Expression from_abroad(R"(\A(?:1|[34]\d\d?)(?:(?: \d+)+|\d{9,10})\z)");
     const std::size_t digits = count_digits(number);
     const std::size_t most_digits = from_abroad.find(number, 0).end > 0 ? 12 : 10;
-    return known.find(number, 0).end > 0 || are_days_or_minutes(number) ||
+    return known.find(number, 0).end > 0 || are_days_or_minutes(number) || are_pages(number) ||
            (digits > most_digits && !is_dialled(number));
 }
 

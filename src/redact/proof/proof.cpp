@@ -8,7 +8,11 @@
 #include "base/app_error.h"
 #include "pdf/pages_apart.h"
 #include "pdf/text/letters/text_objects.h"
+#include "pdfobj/page_painting.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/reachable_objects.h"
+#include "pdfobj/resources.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/usage.h"
 #include "redact/marks/marks.h"
 #include "redact/reading/page_letters.h"
@@ -23,6 +27,41 @@ using pdfobj::ObjectSet;
 
 bool is_drawn(const pdfobj::Usage& usage, const ObjectId& id) {
     return usage.images.contains(id.number) || usage.followed.contains(id.number);
+}
+
+// Images and forms that some page shows, and all of them: whoever reads on sees the same
+// letterhead, and the other dots of a chart.
+ObjectSet seen_drawings(const pdfobj::Document& document, const ObjectSet& sought) {
+    constexpr double rounding = 0.5;
+    pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
+    ObjectSet seen;
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(document)) {
+        pdfobj::Usage usage;
+        pdfobj::UsageSurvey(usage).add_page(page);
+        if (std::ranges::none_of(sought, [&](const ObjectId& id) { return is_drawn(usage, id); }))
+            continue;
+        const std::string content = pdfobj::page_content(page).text;
+        for (const pdfobj::PaintedShape& shape :
+             pdfobj::read_painting(page, content, fonts).shapes) {
+            if (shape.object.empty()) continue;
+            const Rect shown = shape.seen.intersected(pdfobj::visible_box(page));
+            const Rect wide{shown.left - rounding, shown.bottom - rounding, shown.right + rounding,
+                            shown.top + rounding};
+            if (!lies_within(shape.bounds, {wide})) continue;
+            std::vector<QPDFObjectHandle> open{
+                pdfobj::resource(pdfobj::inherited(page, "/Resources"), "/XObject", shape.object)};
+            while (!open.empty()) {
+                QPDFObjectHandle drawn = open.back();
+                open.pop_back();
+                if (!drawn.isStream() || !seen.insert(pdfobj::id_of(drawn)).second) continue;
+                QPDFObjectHandle within =
+                    pdfobj::entry_of(drawn.getDict().getKey("/Resources"), "/XObject");
+                for (const QPDFObjectHandle& next : pdfobj::values_of(within))
+                    open.push_back(next);
+            }
+        }
+    }
+    return seen;
 }
 
 // Viewers count widths in different fractions, so letters behind a gap shift by that much.
@@ -97,7 +136,7 @@ constexpr const char* letters_changed =
 bool has_same_letters(const PageLetters& before, const PageLetters& after, const Boxes& marks) {
     PlacedLetters places(after);
     const auto has_to_stay = [&](const PageLetter& letter) {
-        return letter.is_seen && !overlaps(letter.ink, marks);
+        return letter.is_seen && !letter.is_hidden && !overlaps(letter.ink, marks);
     };
     for (const PageLetter& letter : before)
         if (has_to_stay(letter) && !places.take(letter)) return false;
@@ -131,11 +170,11 @@ bool has_only_texts(const pdf::Page& page) {
 
 void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
                               const MarkedPage& page) {
-    const pdf::Page old_page = before.load_page(page.index);
-    const pdf::Page new_page = after.load_page(page.index);
+    const pdf::Page old_page = before.load_seen_page(page.index);
+    const pdf::Page new_page = after.load_seen_page(page.index);
     const bool says_any = says_under_mark(new_page, page.marks);
-    const PageLetters letters = DrawnLetters(old_page).all();
-    const PageLetters remaining = DrawnLetters(new_page).all();
+    const PageLetters letters = DrawnLetters(old_page, page.scanned).all();
+    const PageLetters remaining = DrawnLetters(new_page, page.scanned).all();
     const auto is_left = [&](const PageLetter& one) { return is_under_mark(one, page.marks); };
     if (says_any || std::ranges::any_of(remaining, is_left)) {
         throw AppError(
@@ -148,9 +187,10 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
     for (const PageLetter& letter : letters)
         if (letter.is_seen && overlaps(letter.ink, page.marks)) changed.push_back(letter.ink);
     if (has_only_texts(old_page) || lies_within(page.frame.box, page.marks)) return;
-    constexpr std::size_t unseen = 4;  // pixels: ends of lines, and how dashes go on
     PagePicture picture(old_page, page.frame);
     PagePicture present(new_page, page.frame);
+    // Pixels: ends of lines, and how dashes go on; and the thin strokes of a redrawn scan.
+    const std::size_t unseen = page.has_redrawn ? picture.size() / 200 : 4;
     picture.hide(changed);
     present.hide(changed);
     if (picture.count_changes(present) <= unseen) return;
@@ -162,7 +202,8 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
 void require_same_letters(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
                           const std::vector<std::size_t>& pages) {
     const auto verdicts = pdf::read_apart(pages.size(), removal_failure, [&](std::size_t i) {
-        const bool is_same = reads_the_same(before.load_page(pages[i]), after.load_page(pages[i]));
+        const bool is_same =
+            reads_the_same(before.load_seen_page(pages[i]), after.load_seen_page(pages[i]));
         return Bytes(is_same ? 0 : 1);
     });
     if (std::ranges::any_of(verdicts, [](const Bytes& verdict) { return !verdict.empty(); }))
@@ -175,6 +216,9 @@ void require_gone(const pdfobj::Document& document, const ObjectSet& taken,
     for (const ObjectId& id : taken) {
         if (document.lists(id)) left.insert(id);
     }
+    if (left.empty()) return;
+    for (const ObjectId& id : seen_drawings(document, left))
+        left.erase(id);
     if (left.empty()) return;
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
     std::string showing;  // "2, 5"

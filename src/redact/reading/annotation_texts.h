@@ -8,8 +8,6 @@
 
 namespace orvan::redact {
 
-using pdf::can_join_page;
-
 // See pdf::AnnotationText. What the file tells comes first.
 struct AnnotationText {
     std::size_t page = 0;

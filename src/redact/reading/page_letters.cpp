@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "pdf/unseen_texts.h"
+
 namespace orvan::redact {
 
 namespace {
@@ -36,7 +38,10 @@ void for_each_text(const Page& page, const std::function<void(FPDF_PAGEOBJECT)>&
 }
 
 std::u32string read_codes(const PdfiumDocument& document, std::size_t index) {
-    const Page page = document.load_page(index);
+    const Page page = document.load_seen_page(index);
+    for_each_text(page, [](FPDF_PAGEOBJECT text) {
+        if (is_unseen(text)) FPDFPageObj_SetIsActive(text, false);
+    });
     const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
     std::u32string codes;
     const int count = text ? FPDFText_CountChars(text.get()) : 0;
@@ -45,8 +50,9 @@ std::u32string read_codes(const PdfiumDocument& document, std::size_t index) {
     return codes;
 }
 
-DrawnLetters::DrawnLetters(const Page& page) {
-    for_each_text(page, [](FPDF_PAGEOBJECT text) {
+DrawnLetters::DrawnLetters(const Page& page, const ScannedLetters& scanned) : scanned_(scanned) {
+    for_each_text(page, [this](FPDF_PAGEOBJECT text) {
+        if (is_unseen(text)) hidden_.insert(text);
         for (int i = FPDFPageObj_CountMarks(text); i-- > 0;)
             FPDFPageObj_RemoveMark(text, FPDFPageObj_GetMark(text, static_cast<unsigned long>(i)));
     });
@@ -72,6 +78,10 @@ PageLetter DrawnLetters::at(int index) const {
         ink = Rect{room.left, room.bottom, room.right, room.top}.normalised();
         letter.leaves_ink = false;
     }
+    FPDF_PAGEOBJECT object = FPDFText_GetTextObject(text_.get(), index);
+    letter.is_hidden = hidden_.contains(object);
+    const auto mode = FPDFTextObj_GetTextRenderMode(object);
+    if (mode == FPDF_TEXTRENDERMODE_INVISIBLE) ink = scanned_.seen(ink);
     unsigned red = 0, green = 0, blue = 0, opacity = 0;
     FPDFText_GetFillColor(text_.get(), index, &red, &green, &blue, &opacity);
     letter.colour = red << 24 | green << 16 | blue << 8 | opacity;

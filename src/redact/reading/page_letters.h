@@ -4,11 +4,13 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
 #include "base/boxes.h"
 #include "pdf/pdfium_document.h"
+#include "scanned_words.h"
 
 namespace orvan::redact {
 
@@ -18,6 +20,7 @@ struct PageLetter {
     char32_t code = 0;
     bool has_place = false;  // not made up by PDFium
     bool is_seen = false;    // likewise, and no blank as far as can be read
+    bool is_hidden = false;  // by its layer, which somebody may switch on
     bool leaves_ink = true;
     Rect ink;  // on the page; the letter's place when it leaves none
     Point origin;
@@ -30,13 +33,16 @@ using PageLetters = std::vector<PageLetter>;
 // stands where: the page forgets what it says.
 class DrawnLetters {
   public:
-    explicit DrawnLetters(const pdf::Page& page);
+    // `scanned` tells where those are to be seen that belong to a picture.
+    explicit DrawnLetters(const pdf::Page& page, const ScannedLetters& scanned = {});
 
     int count() const { return count_; }
     PageLetter at(int index) const;
     PageLetters all() const;
 
   private:
+    const ScannedLetters scanned_;
+    std::set<pdf::FPDF_PAGEOBJECT> hidden_;
     pdf::TextPage text_;
     int count_ = 0;
 };
@@ -44,7 +50,7 @@ class DrawnLetters {
 // All texts of the page, also those in forms that it draws.
 void for_each_text(const pdf::Page& page, const std::function<void(pdf::FPDF_PAGEOBJECT)>& visit);
 
-// Their codes alone.
+// The codes alone of those that people see.
 std::u32string read_codes(const pdf::PdfiumDocument& document, std::size_t page);
 
 // By the very middle of the letter: widths are rounded otherwise here than where letters are cut.

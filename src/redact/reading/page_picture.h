@@ -37,6 +37,8 @@ class PagePicture {
     // Blackens what may differ.
     void hide(const Boxes& boxes);
 
+    std::size_t size() const { return picture_.pixels.size(); }
+
     // Pixels that have visibly changed: more than shapes do that are drawn a little beside their
     // former place.
     std::size_t count_changes(const PagePicture& other) const;

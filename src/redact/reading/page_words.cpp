@@ -1,5 +1,8 @@
 #include "page_words.h"
 
+#include <algorithm>
+#include <set>
+
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/search/line_rects.h"
 #include "pdf/text/search/matching.h"
@@ -19,12 +22,19 @@ std::u32string text_of(const PageLetters& letters) {
 
 Words words_under_marks(const PageLetters& letters, const Boxes& marks) {
     Words words;
+    std::set<std::size_t> begins, ends;  // of words under marks
     for_each_word(text_of(letters), [&](std::u32string word, std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end; ++i) {
-            if (!is_under_mark(letters[i], marks)) continue;
-            words.insert(std::move(word));
-            return;
-        }
+        const auto is_marked = [&](const PageLetter& letter) {
+            return is_under_mark(letter, marks);
+        };
+        const auto first = letters.begin() + static_cast<std::ptrdiff_t>(begin);
+        const auto last = letters.begin() + static_cast<std::ptrdiff_t>(end);
+        const bool goes = is_pair(word) ? begins.contains(begin) && ends.contains(end)
+                                        : std::any_of(first, last, is_marked);
+        if (!goes) return;
+        begins.insert(begin);
+        ends.insert(end);
+        words.insert(std::move(word));
     });
     return words;
 }
@@ -47,11 +57,16 @@ Words said_words_under_marks(const pdf::PdfiumDocument& document, std::size_t pa
     return words;
 }
 
+bool are_apart(std::u32string_view text, std::size_t begin, std::size_t end) {
+    return text.substr(begin, end - begin).find_first_of(U",;:/\r\n") != text.npos;
+}
+
 Words words_on_pages(const pdf::PdfiumDocument& document, Words wanted) {
     Words found;
     for (int page = 0; page < document.page_count() && !wanted.empty(); ++page) {
         const std::u32string text = read_codes(document, static_cast<std::size_t>(page));
-        for_each_word(text, [&](const std::u32string& word, std::size_t, std::size_t) {
+        for_each_word(text, [&](const std::u32string& word, std::size_t begin, std::size_t end) {
+            if (is_pair(word) && are_apart(text, begin, end)) return;
             for (const std::u32string& part : found_in(word, wanted))
                 found.insert(wanted.extract(part));
         });

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "base/unicode.h"
 #include "page_picture.h"
 #include "pdf/text/letters/folding.h"
+#include "pdf/text/page_inspection.h"
 
 namespace orvan::redact {
 
@@ -19,6 +21,7 @@ struct Box {
 struct Word {
     std::vector<NormRect*> letters{};
     Box box{};                // as recognised
+    Box place{};              // the same, or where the ink of its line has it
     bool is_upright = false;  // written up or down the page
 
     int height() const {
@@ -83,6 +86,31 @@ class Letters {
     int least_ = 256;  // between paper and ink
 };
 
+struct Range {
+    int begin, end;
+    int length() const { return end - begin; }
+};
+
+// Takes the rows of a line's ink for so many words: they lie where the widest gaps part them. None
+// when other gaps are about as wide.
+std::vector<Range> parted(const std::vector<Range>& ink, std::size_t words) {
+    std::vector<int> gaps;
+    for (std::size_t i = 1; i < ink.size(); ++i)
+        gaps.push_back(ink[i].begin - ink[i - 1].end);
+    if (words < 2 || gaps.size() + 1 < words) return {};
+    std::vector<int> sorted = gaps;
+    std::ranges::sort(sorted, std::greater());
+    const int narrowest = sorted[words - 2];
+    constexpr double clearly = 1.3;
+    if (words <= gaps.size() && narrowest < clearly * sorted[words - 1]) return {};
+    std::vector<Range> places{ink.front()};
+    for (std::size_t i = 1; i < ink.size(); ++i) {
+        if (gaps[i - 1] >= narrowest) places.push_back(ink[i]);
+        places.back().end = ink[i].end;
+    }
+    return places;
+}
+
 // How far letters reach from `begin` on, one behind the other.
 template <typename HasLetter>
 int reach(int begin, int step, int farthest, int widest_gap, const HasLetter& has_letter) {
@@ -98,22 +126,41 @@ class ScannedWords {
         : picture_(page, {.dots_per_inch = 150, .longest_side = 3000}) {
         for (pdf::TextBlock& block : texts)
             if (block.over_image) add_words(block);
+        for (Word& word : words_)
+            word.place = word.box;
+        std::vector<Word*> line;
+        for (Word& word : words_) {
+            if (!line.empty() && !is_on_line(*line.back(), word)) place_line(line);
+            if (!line.empty() && !is_on_line(*line.back(), word)) line.clear();
+            line.push_back(&word);
+        }
+        place_line(line);
     }
 
     void place_by_ink() {
-        const auto part = [](int pixels, int all) {
-            return static_cast<float>(pixels) / static_cast<float>(all);
-        };
-        for (const Word& word : words_) {
-            const auto [left, top, right, bottom] = place_of(word);
-            for (NormRect* letter : word.letters) {
-                *letter = {part(left, picture_.width), part(top, picture_.height),
-                           part(right - left, picture_.width), part(bottom - top, picture_.height)};
-            }
-        }
+        for_each_place([](const Word& word, const NormRect&, const NormRect& seen) {
+            for (NormRect* letter : word.letters)
+                *letter = seen;
+        });
+    }
+
+    // With where it is written, and where it is seen.
+    template <typename Visit>
+    void for_each_place(const Visit& visit) const {
+        for (const Word& word : words_)
+            visit(word, as_part(word.box), as_part(place_of(word)));
     }
 
   private:
+    NormRect as_part(const Box& box) const {
+        const auto part = [](int pixels, int all) {
+            return static_cast<float>(pixels) / static_cast<float>(all);
+        };
+        return {part(box.left, picture_.width), part(box.top, picture_.height),
+                part(box.right - box.left, picture_.width),
+                part(box.bottom - box.top, picture_.height)};
+    }
+
     void add_words(pdf::TextBlock& block) {
         const int turn = block.place.direction % 180;
         bool is_in_word = false;
@@ -143,6 +190,45 @@ class ScannedWords {
         word.letters.push_back(&letter);
     }
 
+    static bool is_on_line(const Word& word, const Word& next) {
+        return !word.is_upright && !next.is_upright && next.box.left > word.box.left &&
+               std::abs(next.box.top + next.box.bottom - word.box.top - word.box.bottom) <
+                   word.height();
+    }
+
+    // Some programs lay the words of a line beside those of the picture.
+    void place_line(const std::vector<Word*>& line) const {
+        if (line.size() < 2) return;
+        Word all = *line.front();
+        for (const Word* word : line)
+            all.box.right = std::max(all.box.right, word->box.right);
+        const Letters letters(picture_, all);
+        const int height = all.height(), inset = height / 10;  // without the lines above and below
+        std::vector<Range> ink;
+        for (int x = all.box.left - height; x < all.box.right + height; ++x) {
+            bool has_ink = false;
+            for (int y = all.box.top + inset; y < all.box.bottom - inset && !has_ink; ++y)
+                has_ink = letters.has(x, y);
+            if (!has_ink) continue;
+            if (ink.empty() || ink.back().end < x) ink.push_back({x, x});
+            ink.back().end = x + 1;
+        }
+        const std::vector<Range> places = parted(ink, line.size());
+        if (places.size() != line.size()) return;
+        for (std::size_t i = 0; i < line.size(); ++i) {
+            const Range read{line[i]->box.left, line[i]->box.right};
+            const int farthest = 3 * height;
+            const bool is_it =
+                places[i].begin < read.end + farthest && places[i].end > read.begin - farthest &&
+                places[i].length() < 2 * read.length() && read.length() < 2 * places[i].length();
+            if (!is_it) return;
+        }
+        for (std::size_t i = 0; i < line.size(); ++i) {
+            line[i]->place.left = places[i].begin;
+            line[i]->place.right = places[i].end;
+        }
+    }
+
     // Recognition may end a word in the middle of a letter, or leave out the last ones.
     Box place_of(const Word& word) const {
         const int height = word.height();
@@ -150,11 +236,11 @@ class ScannedWords {
         const auto is_letter = [&](int x, int y) { return letters.has(x, y); };
         const auto is_lost_letter = [&](int x, int y) {
             return letters.has(x, y) && std::ranges::none_of(words_, [&](const Word& other) {
-                       const auto [left, top, right, bottom] = other.box;
+                       const auto [left, top, right, bottom] = other.place;
                        return &other != &word && x >= left && x < right && y >= top && y < bottom;
                    });
         };
-        Box place = word.box;
+        Box place = word.place;
         for (const bool is_across : {false, true}) {
             const bool is_level = is_across == word.is_upright;
             const auto in_row = [&](const auto& is_sought) {
@@ -189,6 +275,33 @@ class ScannedWords {
 
 void place_words_by_ink(pdf::PageTextLayout& texts, const pdf::Page& page) {
     ScannedWords(texts, page).place_by_ink();
+}
+
+ScannedLetters::ScannedLetters(const pdf::PdfiumDocument& document, std::size_t page,
+                               const pdfobj::PageFrame& frame) {
+    pdf::PageTextLayout texts =
+        pdf::inspect_page_text(document, page, pdf::TextReading::AsSaid, pdf::CharBoxes::Room);
+    if (std::ranges::none_of(texts, &pdf::TextBlock::over_image)) return;
+    ScannedWords(texts, document.load_page(page))
+        .for_each_place([&](const auto&, const NormRect& written, const NormRect& seen) {
+            words_.push_back(
+                {pdfobj::norm_rect_to_pdf(frame, written), pdfobj::norm_rect_to_pdf(frame, seen)});
+        });
+}
+
+Rect ScannedLetters::seen(const Rect& written) const {
+    const Point middle{(written.left + written.right) / 2, (written.bottom + written.top) / 2};
+    const auto word = std::ranges::find_if(words_, [&](const Word& one) {
+        return middle.x >= one.written.left && middle.x <= one.written.right &&
+               middle.y >= one.written.bottom && middle.y <= one.written.top;
+    });
+    if (word == words_.end() || word->written.empty()) return written;
+    const auto& [from, to] = *word;
+    const double across = to.width() / from.width(), up = to.height() / from.height();
+    return {to.left + (written.left - from.left) * across,
+            to.bottom + (written.bottom - from.bottom) * up,
+            to.left + (written.right - from.left) * across,
+            to.bottom + (written.top - from.bottom) * up};
 }
 
 }  // namespace orvan::redact

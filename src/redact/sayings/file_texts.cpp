@@ -6,6 +6,7 @@
 
 #include "content_notes.h"
 #include "form_names.h"
+#include "layer_texts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
@@ -30,8 +31,8 @@ using pdfobj::ObjectSet;
 using VisitText = std::function<std::optional<std::string>(TextPlace, const std::string&)>;
 
 // Dates, keys, and what only programs read.
-constexpr std::array<std::string_view, 13> keys_without_text{
-    "/Dests",    "/ModDate",  "/Lang", "/NM",        "/M",          "/Contents", "/CreationDate",
+constexpr std::array<std::string_view, 12> keys_without_text{
+    "/Dests",    "/ModDate",  "/Lang", "/M",         "/Contents",   "/CreationDate",
     "/Registry", "/Ordering", "/Cert", "/Signature", "/ColorSpace", "/DA"};
 // What annotations and fields have besides what people see of them.
 constexpr std::array<std::string_view, 10> unseen_keys{"/TU", "/TM", "/D",  "/Dest", "/A",
@@ -339,7 +340,11 @@ void visit_texts(const pdfobj::Document& document, const VisitText& visit) {
     visit_own_entries(document.trailer().getKey("/Info"), visit);
     change_form_names(document,
                       [&](const std::string& name) { return visit(TextPlace::Said, name); });
+    change_style_names(document,
+                       [&](const std::string& name) { return visit(TextPlace::Said, name); });
     visit_index(document.catalog().getKey("/StructTreeRoot"), visit);
+    visit_hidden_layers(document,
+                        [&](const std::string& word) { return visit(TextPlace::Said, word); });
 }
 
 }  // namespace orvan::redact

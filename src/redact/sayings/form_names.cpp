@@ -31,33 +31,14 @@ void change_field_names(QPDFObjectHandle top, const Change& change) {
     }
 }
 
-class States {
+// New names by the old ones, of which no two are the same.
+class NewNames {
   public:
-    explicit States(const Change& change) : change_(change) {}
+    explicit NewNames(const Change& change) : change_(change) {}
 
-    void change_in(QPDFObjectHandle field) {
-        for (const char* key : {"/AS", "/V", "/DV"}) {
-            QPDFObjectHandle state = field.getKey(key);
-            if (!state.isName()) continue;
-            const std::string name = changed(state.getName());
-            if (name != state.getName()) field.replaceKey(key, QPDFObjectHandle::newName(name));
-        }
-        for (const char* key : {"/N", "/R", "/D"}) {
-            QPDFObjectHandle pictures = pdfobj::entry_of(field.getKey("/AP"), key);
-            if (!pictures.isDictionary()) continue;
-            for (const auto& [state, picture] : pictures.getDictAsMap()) {
-                const std::string name = changed(state);
-                if (name == state) continue;
-                pictures.removeKey(state);
-                pictures.replaceKey(name, picture);
-            }
-        }
-    }
-
-  private:
-    const std::string& changed(const std::string& state) {
-        const auto [entry, is_new] = names_.emplace(state, state);
-        const auto other = is_new && state != "/Off" ? change_(state) : std::nullopt;
+    const std::string& of(const std::string& old) {
+        const auto [entry, is_new] = names_.emplace(old, old);
+        const auto other = is_new ? change_(old) : std::nullopt;
         if (other) {
             entry->second = *other;
             while (!taken_.insert(entry->second).second)
@@ -66,22 +47,89 @@ class States {
         return entry->second;
     }
 
+    void change_entry(QPDFObjectHandle holder, const std::string& key) {
+        QPDFObjectHandle value = holder.getKey(key);
+        if (!value.isName()) return;
+        const std::string& name = of(value.getName());
+        if (name != value.getName()) holder.replaceKey(key, QPDFObjectHandle::newName(name));
+    }
+
+    void change_keys(QPDFObjectHandle entries) {
+        if (!entries.isDictionary()) return;
+        for (const auto& [old, value] : entries.getDictAsMap()) {
+            const std::string& name = of(old);
+            if (name == old) continue;
+            entries.removeKey(old);
+            entries.replaceKey(name, value);
+        }
+    }
+
+  private:
     const Change& change_;
     std::map<std::string, std::string> names_;
     std::set<std::string> taken_;
 };
+
+// "[/Separation /Red ...]", "[/DeviceN [/Red /Blue] ...]"
+void change_inks(QPDFObjectHandle space, NewNames& names) {
+    if (!space.isArray() || space.getArrayNItems() < 2) return;
+    QPDFObjectHandle family = space.getArrayItem(0), inks = space.getArrayItem(1);
+    const auto changed = [&](QPDFObjectHandle ink) {
+        return ink.isName() ? QPDFObjectHandle::newName(names.of(ink.getName())) : ink;
+    };
+    if (family.isNameAndEquals("/Separation")) space.setArrayItem(1, changed(inks));
+    if (!family.isNameAndEquals("/DeviceN") || !inks.isArray()) return;
+    for (int i = 0; i < inks.getArrayNItems(); ++i)
+        inks.setArrayItem(i, changed(inks.getArrayItem(i)));
+    if (space.getArrayNItems() > 4)
+        names.change_keys(pdfobj::entry_of(space.getArrayItem(4), "/Colorants"));
+}
 
 }  // namespace
 
 void change_form_names(const pdfobj::Document& document, const Change& change) {
     QPDFObjectHandle form = pdfobj::entry_of(document.catalog(), "/AcroForm");
     change_field_names(pdfobj::entry_of(form, "/Fields"), change);
-    States states(change);
+    const Change change_state = [&](const std::string& state) {
+        return state == "/Off" ? std::nullopt : change(state);
+    };
+    NewNames states(change_state);
     for (QPDFObjectHandle object : pdfobj::reachable_objects(document)) {
         const bool is_field =
             object.isDictionary() && (object.hasKey("/FT") || object.hasKey("/AS"));
-        if (is_field) states.change_in(object);
+        if (!is_field) continue;
+        for (const char* key : {"/AS", "/V", "/DV"})
+            states.change_entry(object, key);
+        for (const char* key : {"/N", "/R", "/D"})
+            states.change_keys(pdfobj::entry_of(object.getKey("/AP"), key));
     }
+}
+
+void change_style_names(const pdfobj::Document& document, const Change& change) {
+    QPDFObjectHandle structure = document.catalog().getKey("/StructTreeRoot");
+    QPDFObjectHandle roles = pdfobj::entry_of(structure, "/RoleMap");
+    const std::set<std::string> own =
+        roles.isDictionary() ? roles.getKeys() : std::set<std::string>();
+    const Change change_own = [&](const std::string& style) {
+        return own.contains(style) ? change(style) : std::nullopt;
+    };
+    const Change change_ink = [&](const std::string& ink) {
+        static const std::set<std::string> known{"/All",     "/None",   "/Cyan",
+                                                 "/Magenta", "/Yellow", "/Black"};
+        return known.contains(ink) ? std::nullopt : change(ink);
+    };
+    NewNames styles(change_own), inks(change_ink);
+    for (QPDFObjectHandle object : pdfobj::reachable_objects(document)) {
+        pdfobj::for_each_part(object, [&](QPDFObjectHandle part) {
+            change_inks(part, inks);
+            if (!own.empty() && part.isDictionary() && part.hasKey("/P"))
+                styles.change_entry(part, "/S");
+        });
+    }
+    if (own.empty()) return;
+    styles.change_keys(roles);
+    for (const std::string& role : roles.getKeys())
+        styles.change_entry(roles, role);
 }
 
 }  // namespace orvan::redact

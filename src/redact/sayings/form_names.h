@@ -14,4 +14,9 @@ namespace orvan::redact {
 void change_form_names(const pdfobj::Document& document,
                        const std::function<std::optional<std::string>(const std::string&)>& change);
 
+// The same for the names that a document has for the styles of its texts, and for its inks.
+void change_style_names(
+    const pdfobj::Document& document,
+    const std::function<std::optional<std::string>(const std::string&)>& change);
+
 }  // namespace orvan::redact

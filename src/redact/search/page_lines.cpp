@@ -439,11 +439,21 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
             way.flows_on &= std::abs(way.line->left - line.left) < slack;
     // Where something else stands below the column, only typed words are looked for in the next.
     const bool ends_text = next_line == lines_.size() || lines_[next_line].block != line.block;
+    std::vector<const PageLine*> next_heads;
     for (const PageLine* head : heads_)
         if ((is_foot || ends_text) && direction_of(line) == direction_of(*head) &&
             are_alike(line, *head) && head->left > line.right &&
             head->place->baseline > place.baseline)
-            ways.push_back({head, to_next_column, false, false, false, !is_foot});
+            next_heads.push_back(head);
+    // On a plan, each label is one.
+    constexpr std::size_t most_heads = 16;
+    if (next_heads.size() > most_heads) {
+        std::ranges::nth_element(next_heads, next_heads.begin() + most_heads, {}, &PageLine::left);
+        next_heads.resize(most_heads);
+        std::ranges::sort(next_heads);
+    }
+    for (const PageLine* head : next_heads)
+        ways.push_back({head, to_next_column, false, false, false, !is_foot});
     std::ranges::stable_sort(ways, {}, &Way::distance);
     return ways;
 }

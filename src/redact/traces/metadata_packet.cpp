@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/unicode.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/text_string.h"
 #include "redact/words/text_readings.h"
@@ -12,11 +13,13 @@ namespace orvan::redact {
 namespace {
 
 using Change = std::function<std::optional<std::string>(const std::string&)>;
+using ChangeEntry =
+    std::function<std::optional<std::string>(std::string_view name, const std::string& words)>;
 
 // Element by element. Those that only programs read are left alone.
 class Metadata {
   public:
-    Metadata(std::string_view text, const Change& change) : text_(text), change_(change) {}
+    Metadata(std::string_view text, const ChangeEntry& change) : text_(text), change_(change) {}
 
     std::optional<std::string> changed() {
         while (place_ < text_.size()) {
@@ -42,10 +45,14 @@ class Metadata {
     static bool is_technical(std::string_view name) {
         static constexpr std::array<std::string_view, 6> spaces{
             "xmlns", "xml", "x", "pdfaid", "pdfuaid", "pdfaExtension"};
-        static constexpr std::array<std::string_view, 3> names{"format", "about", "xmptk"};
-        const std::string_view own = own_name(name);
-        return is_among(spaces, name.substr(0, name.find(':'))) || is_among(names, own) ||
-               own.ends_with("Date") || own.ends_with("ID");
+        // In others, people name entries of their own: "ClientID".
+        static constexpr std::array<std::string_view, 5> of_programs{"xmp", "xap", "xmpMM", "xapMM",
+                                                                     "stEvt"};
+        static constexpr std::array<std::string_view, 5> names{"format", "about", "xmptk",
+                                                               "parseType", "resource"};
+        const std::string_view own = own_name(name), space = name.substr(0, name.find(':'));
+        return is_among(spaces, space) || is_among(names, own) ||
+               (is_among(of_programs, space) && (own.ends_with("Date") || own.ends_with("ID")));
     }
 
     static bool is_program(std::string_view name) {
@@ -57,7 +64,7 @@ class Metadata {
     void read_words(std::size_t end, std::string_view name) {
         const std::string words(text_.substr(place_, end - place_));
         place_ = end;
-        auto other = is_technical(name) ? std::nullopt : change_(decoded_letters(words));
+        auto other = is_technical(name) ? std::nullopt : change_(name, decoded_letters(words));
         if (other && is_program(name)) other = "";
         is_changed_ |= other.has_value();
         out_ += other.value_or(words);
@@ -73,7 +80,7 @@ class Metadata {
     // Entries of people's own, which are called as they like.
     bool is_own_name(std::string_view name) {
         if (name.starts_with('/')) name.remove_prefix(1);
-        return name.starts_with("pdfx:") && change_(std::string(own_name(name)));
+        return name.starts_with("pdfx:") && change_("", std::string(own_name(name)));
     }
 
     void copy_to(std::size_t end) {
@@ -88,7 +95,8 @@ class Metadata {
         const std::string_view name =
             text_.substr(std::min(begin, text_.size()), name_end - std::min(begin, text_.size()));
         // Lists stand within what they belong to.
-        const bool is_list = name.starts_with("rdf:") && name != "rdf:Description";
+        const std::string_view opened = name.substr(name.starts_with('/') ? 1 : 0);
+        const bool is_list = opened.starts_with("rdf:") && opened != "rdf:Description";
         if (!name.empty() && name.front() != '?' && !is_list) element_ = name;
         if (is_own_name(name)) {
             out_ += name.front() == '/' ? "</pdfx:_" : "<pdfx:_";
@@ -98,7 +106,7 @@ class Metadata {
         copy_to(name_end);
         while (place_ < text_.size() && text_[place_] != '>') {
             const std::size_t stop = text_.find_first_of("\"'>", place_);
-            if (stop >= text_.size() || text_[stop] == '>') return copy_to(stop);
+            if (stop >= text_.size() || text_[stop] == '>') return copy_to(stop + 1);
             std::string_view attribute = text_.substr(place_, stop - place_);
             const std::size_t first = attribute.find_first_not_of(" \t\r\n/");
             attribute.remove_prefix(std::min(first, attribute.size()));
@@ -112,7 +120,7 @@ class Metadata {
     }
 
     std::string_view text_;
-    const Change& change_;
+    const ChangeEntry& change_;
     std::size_t place_ = 0;
     std::string_view element_;
     std::string out_;
@@ -134,7 +142,23 @@ std::string packet_text(QPDFObjectHandle stream) {
 }
 
 std::optional<std::string> changed_metadata(std::string_view packet, const Change& change) {
-    return Metadata(packet, change).changed();
+    const ChangeEntry change_words = [&](std::string_view, const std::string& words) {
+        return change(words);
+    };
+    return Metadata(packet, change_words).changed();
+}
+
+std::vector<std::pair<std::string, std::string>> read_metadata(std::string_view packet) {
+    std::vector<std::pair<std::string, std::string>> entries;
+    const ChangeEntry read = [&](std::string_view name, const std::string& words) {
+        const bool is_entry = name.find(':') != name.npos && !is_all_white_space(words);
+        const bool goes_on = is_entry && !entries.empty() && entries.back().first == name;
+        if (goes_on) entries.back().second += ' ' + std::string(trimmed(words));
+        if (is_entry && !goes_on) entries.emplace_back(name, trimmed(words));
+        return std::nullopt;
+    };
+    Metadata(packet, read).changed();
+    return entries;
 }
 
 std::optional<std::string> without_previews(std::string_view packet) {

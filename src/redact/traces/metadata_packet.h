@@ -4,6 +4,8 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "pdfobj/document.h"
 
@@ -18,6 +20,9 @@ std::string packet_text(QPDFObjectHandle stream);
 std::optional<std::string> changed_metadata(
     std::string_view packet,
     const std::function<std::optional<std::string>(const std::string&)>& change);
+
+// What a packet tells people: names of its entries, such as "dc:title", and what they say.
+std::vector<std::pair<std::string, std::string>> read_metadata(std::string_view packet);
 
 // Without the pictures of pages that some programs put there; none when it has none.
 std::optional<std::string> without_previews(std::string_view packet);

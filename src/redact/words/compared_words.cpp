@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <deque>
 #include <vector>
 
 #include "base/unicode.h"
@@ -15,6 +16,7 @@ namespace {
 using VisitWord = std::function<void(std::u32string, std::size_t, std::size_t)>;
 
 constexpr std::size_t shortest = 3;
+constexpr char32_t between_pair = U' ';
 
 // Lines may break between any two letters of these scripts.
 bool needs_no_spaces(UChar32 code) {
@@ -92,7 +94,12 @@ class Chain {
         for (Word& part : parts_) {
             const bool is_name = part.is_capital && part.letters.size() == 2 && !part.has_digit;
             if (part.letters.size() < shortest && !is_name) continue;
+            const std::size_t figures =
+                part.letters.size() - 1 - part.letters.find_last_not_of(U"0123456789");
+            const std::u32string name = part.letters.substr(0, part.letters.size() - figures);
             visit_(std::move(part.letters), part.begin, part.end);
+            if (figures > 0 && name.size() >= shortest)
+                visit_(name, part.begin, part.end - figures);
         }
         parts_.clear();
     }
@@ -102,6 +109,32 @@ class Chain {
 
     const VisitWord& visit_;
     std::vector<Word> parts_;
+};
+
+// Finds out which words stand side by side: nothing but signs and short words lie between them.
+class Neighbours {
+  public:
+    explicit Neighbours(const VisitWord& visit) : visit_(visit) {}
+
+    void add(const std::u32string& letters, std::size_t begin, std::size_t end) {
+        visit_(letters, begin, end);
+        std::size_t nearest = 0;
+        for (const Word& word : last_)
+            if (word.end <= begin) nearest = std::max(nearest, word.end);
+        for (const Word& word : last_) {
+            if (word.end != nearest || word.letters == letters) continue;
+            const auto& [first, second] = std::minmax(word.letters, letters);
+            visit_(first + between_pair + second, word.begin, end);
+        }
+        last_.push_back({letters, begin, end});
+        if (last_.size() > most_readings) last_.pop_front();
+    }
+
+  private:
+    static constexpr std::size_t most_readings = 16;  // of one text: "12.05.1980", "12", "05", ...
+
+    const VisitWord& visit_;
+    std::deque<Word> last_;
 };
 
 // What a black box takes the place of.
@@ -145,8 +178,12 @@ bool are_one(std::u32string_view text, const BlackBox& box, const BlackBox& next
 
 }  // namespace
 
-void for_each_word(std::u32string_view text, const VisitWord& visit) {
+void for_each_word(std::u32string_view text, const VisitWord& visit_any) {
     static constexpr std::u32string_view dividers = U".,-/:_'\u2010\u2011\u2013\u2019";
+    Neighbours neighbours(visit_any);
+    const VisitWord visit = [&](const std::u32string& letters, std::size_t begin, std::size_t end) {
+        neighbours.add(letters, begin, end);
+    };
     Chain chain(visit);
     Word word;
     bool is_divided = false;  // by one sign from the word before
@@ -214,17 +251,51 @@ Words words_of(std::u32string_view text) {
     return words;
 }
 
+bool is_pair(const std::u32string& word) {
+    return word.find(between_pair) != word.npos;
+}
+
+namespace {
+
+constexpr std::size_t shortest_part = 4, longest_part = 40, longest_word = 100;
+
+// Whether one would be found in the other by somebody who looks for it.
+bool has_part(std::u32string_view word, std::u32string_view part) {
+    if (word == part) return true;
+    // What is longer is data that looks like text.
+    return part.size() >= shortest_part && part.size() <= longest_part &&
+           word.size() <= longest_word && word.find(part) != word.npos;
+}
+
+}  // namespace
+
 Words found_in(const std::u32string& word, const Words& words) {
-    constexpr std::size_t shortest_part = 4, longest_part = 40, longest_word = 100;
     Words found;
+    const std::size_t gap = word.find(between_pair);
+    const std::u32string_view first = std::u32string_view(word).substr(0, gap);
+    const auto add = [&](const std::u32string& sought) {
+        const std::size_t middle = sought.find(between_pair);
+        if ((gap == word.npos) != (middle == sought.npos)) return;
+        const std::u32string_view begin = std::u32string_view(sought).substr(0, middle);
+        if (has_part(first, begin) &&
+            (gap == word.npos || has_part(std::u32string_view(word).substr(gap + 1),
+                                          std::u32string_view(sought).substr(middle + 1))))
+            found.insert(sought);
+    };
+    constexpr std::size_t few = 64;
+    if (words.size() <= few || word.size() > longest_word) {
+        for (const std::u32string& sought : words)
+            add(sought);
+        return found;
+    }
+    // Each of them begins with some part of the word.
     if (words.contains(word)) found.insert(word);
-    if (word.size() > longest_word) return found;  // data that looks like text
-    for (std::size_t begin = 0; begin + shortest_part <= word.size(); ++begin) {
-        const std::size_t longest = std::min(word.size() - begin, longest_part);
-        for (std::size_t length = shortest_part; length <= longest; ++length) {
-            std::u32string part = word.substr(begin, length);
-            if (words.contains(part)) found.insert(std::move(part));
-        }
+    for (std::size_t begin = 0; begin < first.size() && begin + shortest_part <= word.size();
+         ++begin) {
+        const std::u32string part = word.substr(begin, shortest_part);
+        for (auto next = words.lower_bound(part); next != words.end() && next->starts_with(part);
+             ++next)
+            add(*next);
     }
     return found;
 }
@@ -233,10 +304,12 @@ std::optional<std::string> blackened(const std::string& text, const Words& words
     const std::u32string characters = code_points(text);
     std::vector<BlackBox> boxes;
     for_each_word(characters, [&](const std::u32string& word, std::size_t begin, std::size_t end) {
-        if ((!boxes.empty() && end <= boxes.back().end) || found_in(word, words).empty()) return;
+        const bool is_covered =
+            !boxes.empty() && begin >= boxes.back().begin && end <= boxes.back().end;
+        if (is_covered || found_in(word, words).empty()) return;
         BlackBox box = with_short_words(characters, {begin, end});
-        if (!boxes.empty() && are_one(characters, boxes.back(), box)) {
-            box.begin = boxes.back().begin;
+        while (!boxes.empty() && are_one(characters, boxes.back(), box)) {
+            box = {std::min(box.begin, boxes.back().begin), std::max(box.end, boxes.back().end)};
             boxes.pop_back();
         }
         boxes.push_back(box);

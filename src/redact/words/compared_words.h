@@ -16,11 +16,17 @@ using Words = std::set<std::u32string>;
 // Short ones tell nothing by themselves and are left out, but for initials and names ("Ng").
 //  - Dates and numbers that signs divide ("12.05.1980", "AB-7") come as one, without the signs, and
 //    then once more in parts.
+//  - One with figures behind it comes without them as well: "Petrov2" has a footnote.
 //  - One that is broken at the end of a line or page ("Tay- lor") comes whole as well.
+//  - Two words side by side come together, too, in the order of the alphabet: "horvat milena".
+//    Families share their names: each can still stand on a page when the person has gone from all.
 //  - Where no spaces part the words, as in Chinese, every two neighbours are one.
 void for_each_word(
     std::u32string_view text,
     const std::function<void(std::u32string word, std::size_t begin, std::size_t end)>& visit);
+
+// Whether it is such a pair.
+bool is_pair(const std::u32string& word);
 
 Words words_of(std::u32string_view text);
 

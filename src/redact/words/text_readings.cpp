@@ -1,6 +1,7 @@
 #include "text_readings.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <optional>
 
@@ -141,6 +142,47 @@ std::vector<std::string> other_readings(const std::string& text) {
     const bool is_folded = text.find("\n ") != text.npos || text.find("\n\t") != text.npos;
     if (is_folded) readings.push_back(unfolded(text));
     return readings;
+}
+
+std::string narrow_words(std::string_view data) {
+    constexpr std::size_t shortest = 3;
+    std::string words;
+    for (std::size_t begin = 0; begin < data.size();) {
+        std::size_t end = begin, in_a_row = 0, longest_row = 0;
+        for (; end < data.size() && static_cast<unsigned char>(data[end]) >= ' '; ++end) {
+            in_a_row = std::isalnum(static_cast<unsigned char>(data[end])) != 0 ? in_a_row + 1 : 0;
+            longest_row = std::max(longest_row, in_a_row);
+        }
+        if (longest_row >= shortest) words += std::string(data.substr(begin, end - begin)) + '\n';
+        begin = end + 1;
+    }
+    return words;
+}
+
+std::string wide_words(std::string_view data, char32_t last) {
+    constexpr std::size_t shortest = 3;
+    const auto letter_at = [&](std::size_t at) {
+        const auto byte = [&](std::size_t i) {
+            return char32_t{static_cast<unsigned char>(data[i])};
+        };
+        const char32_t letter = at + 1 < data.size() ? byte(at) | byte(at + 1) << 8 : 0;
+        const bool is_half = letter >= 0xD800 && letter < 0xE000;
+        return letter >= U' ' && letter <= last && !is_half ? letter : 0;
+    };
+    std::string words;
+    for (std::size_t begin = 0; begin < data.size();) {
+        std::size_t end = begin;
+        while (letter_at(end) != 0)
+            end += 2;
+        if (end - begin < 2 * shortest) {
+            ++begin;
+            continue;
+        }
+        for (; begin < end; begin += 2)
+            append_utf8(words, letter_at(begin));
+        words += '\n';
+    }
+    return words;
 }
 
 std::vector<std::string> packed_data(std::string_view text) {

@@ -34,6 +34,11 @@ std::string base64(std::string_view text);
 // with the lines joined that were folded, as in calendars and cards.
 std::vector<std::string> other_readings(const std::string& text);
 
+// What may be words among a program's data: letters of one byte, in no matter which character set,
+// and of two, up to the `last` one that anybody looks for.
+std::string narrow_words(std::string_view data);
+std::string wide_words(std::string_view data, char32_t last);
+
 // Data that a text has within, in letters.
 std::vector<std::string> packed_data(std::string_view text);
 

@@ -119,11 +119,4 @@ export default [
     'Oznaka se odnosi na stranu koje više nema.',
     'A mark belongs to a page that no longer exists.',
   ],
-  ...alike(
-    'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
-    'A picture under a mark is stored in a way that allows no change to a part of it.',
-    'An image on this page carries a /Decode array that remaps its samples, so blanking one would paint white where black was meant.',
-    'An image on this page is JPXDecode (JPEG 2000). Blanking part of it would mean re-encoding the whole image as JPEG, throwing away the fidelity that format was chosen for.',
-    'An image on this page is {}, and putting a blanked copy back would convert it to RGB — a colour change, not a redaction.',
-  ),
 ] satisfies FailureTexts;

@@ -1,0 +1,123 @@
+#include "layer_texts.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/unicode.h"
+#include "pdf/drawn_fonts.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/reachable_objects.h"
+#include "pdfobj/resources.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/shown_layers.h"
+#include "redact/cutting/text_cut.h"
+#include "redact/words/compared_words.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdfobj::PagePainting;
+using pdfobj::PaintedText;
+using VisitWord = std::function<std::optional<std::string>(const std::string&)>;
+
+class HiddenTexts {
+  public:
+    HiddenTexts(const pdfobj::Document& document, const VisitWord& visit)
+        : shown_(document), fonts_(pdf::drawn_letters), visit_(visit) {}
+
+    // The content of a page or form without these words; none when it has none. `holder` has its
+    // resources, and `is_hidden` says that all of it lies in such a layer.
+    std::optional<std::string> remaining(QPDFObjectHandle holder, const std::string& content,
+                                         bool is_hidden) {
+        QPDFObjectHandle resources = pdfobj::inherited(holder, "/Resources");
+        if (!is_hidden && !names_hidden_layer(resources)) return std::nullopt;
+        const PagePainting painting = pdfobj::read_painting(holder, content, fonts_);
+        std::u32string said;
+        std::vector<std::size_t> places;  // of each sign among all letters
+        std::size_t count = 0;
+        for (const PaintedText& text : painting.texts) {
+            const bool is_seen = !is_hidden && !lies_in_hidden_layer(painting, text, resources);
+            for (const pdfobj::TextElement& element :
+                 pdfobj::text_elements(text.operand, *text.state->font)) {
+                if (element.is_letter && !is_seen) said += text.state->font->text(element.code);
+                constexpr double between_words = -200;
+                if (!element.is_letter && element.gap < between_words) said += U' ';
+                places.resize(said.size(), count);
+                count += element.is_letter;
+            }
+            if (!text.is_followed) said += U' ';
+            places.resize(said.size(), count);
+        }
+        std::set<std::size_t> gone;
+        for_each_word(said, [&](const std::u32string& word, std::size_t begin, std::size_t end) {
+            const auto first = places.begin() + static_cast<std::ptrdiff_t>(begin);
+            const auto last = places.begin() + static_cast<std::ptrdiff_t>(end);
+            const bool has_gone =
+                std::any_of(first, last, [&](std::size_t place) { return gone.contains(place); });
+            if (is_pair(word) && has_gone) return;  // because of one of them
+            if (visit_(utf8_of(std::u32string_view(said).substr(begin, end - begin))))
+                gone.insert(first, last);
+        });
+        if (gone.empty()) return std::nullopt;
+        std::size_t next = 0;  // letters are judged one after the other
+        ContentCuts cuts;
+        CutSequences sequences;
+        std::u32string removed;
+        cut_texts(
+            painting, Matrix(), [&](auto&&...) { return gone.contains(next++); }, cuts, sequences,
+            removed);
+        return remaining_content(content, painting, cuts);
+    }
+
+    bool is_off(QPDFObjectHandle layer) const {
+        return layer.isDictionary() && !shown_.contains(layer);
+    }
+
+  private:
+    bool names_hidden_layer(QPDFObjectHandle resources) const {
+        return std::ranges::any_of(pdfobj::values_of(pdfobj::entry_of(resources, "/Properties")),
+                                   [&](const QPDFObjectHandle& layer) { return is_off(layer); });
+    }
+
+    bool lies_in_hidden_layer(const PagePainting& painting, const PaintedText& text,
+                              QPDFObjectHandle resources) const {
+        for (int at = text.mark; at >= 0;) {
+            const pdfobj::Mark& mark = painting.marks[static_cast<std::size_t>(at)];
+            if (mark.tag == "/OC" &&
+                is_off(pdfobj::resource(resources, "/Properties", mark.properties)))
+                return true;
+            at = mark.parent;
+        }
+        return false;
+    }
+
+    const pdfobj::ShownLayers shown_;
+    pdfobj::FontTable fonts_;
+    const VisitWord& visit_;
+};
+
+}  // namespace
+
+void visit_hidden_layers(const pdfobj::Document& document, const VisitWord& visit) {
+    if (!document.catalog().hasKey("/OCProperties")) return;
+    HiddenTexts texts(document, visit);
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(document)) {
+        const std::string content = pdfobj::page_content(page).text;
+        if (const auto remaining = texts.remaining(page, content, false))
+            pdfobj::set_page_content(document, page, {*remaining});
+    }
+    for (QPDFObjectHandle form : pdfobj::reachable_objects(document)) {
+        if (!form.isStream() || !form.getDict().getKey("/Subtype").isNameAndEquals("/Form"))
+            continue;
+        Bytes data;
+        if (!pdfobj::append_decoded_data(data, form)) continue;
+        const std::string content(as_text(data));
+        const bool is_hidden = texts.is_off(form.getDict().getKey("/OC"));
+        if (const auto remaining = texts.remaining(form.getDict(), content, is_hidden))
+            pdfobj::replace_data(form, as_bytes(*remaining));
+    }
+}
+
+}  // namespace orvan::redact
