@@ -199,6 +199,10 @@ class MovedPage {
         return text;
     }
 
+    bool is_around_page(const Rect& place) const {
+        return place.width() > 0.8 * paper_.width() && place.height() > 0.8 * paper_.height();
+    }
+
     // What stands at the edges of the page keeps its place.
     void find_edges(const pdf::TextPlace& own, GrownText& text) const {
         text.head = paper_.top;
@@ -216,9 +220,7 @@ class MovedPage {
         // A frame around the page, and what all of it stands on.
         for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
             const Rect place = from_page_.bounds(shape.bounds);
-            const bool is_around_page =
-                place.width() > 0.8 * paper_.width() && place.height() > 0.8 * paper_.height();
-            if (is_around_page && place.bottom < own.lines.back().baseline)
+            if (is_around_page(place) && place.bottom < own.lines.back().baseline)
                 text.foot = std::max(text.foot, place.bottom + text.size / 2);
         }
         // The margin below the text is as wide as that beside it.
@@ -237,11 +239,15 @@ class MovedPage {
         return first.shift - first.own_shift;
     }
 
-    // Of what is drawn or lies there: with the words that it is on.
+    // Of what lies there: with the words or the picture that it is on.
     double shift_at(Point place) const {
         for (std::size_t i = 0; i < lines_.size(); ++i) {
             const StandingLine& line = page_now_.lines[i];
             if (is_on(place, line.place)) return line.shift - line.own_shift;
+        }
+        for (const StandingShape& shape : page_now_.shapes) {
+            if (shape.is_whole && is_on(place, shape.place) && !is_around_page(shape.place))
+                return shape.top_shift;
         }
         double shift = 0;
         for (const WhiteSpace& space : spaces_)
@@ -331,14 +337,7 @@ class MovedPage {
             const Change* own = change_with(&BlockMarks::annotations, position);
             if (own && part_areas(annotation, *own, own->made->marks.annotations.at(position)))
                 continue;
-            Rect ground = place;
-            // A mark to black out a part of a picture stays on it, wherever the text beside goes.
-            const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
-            for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
-                if (is_mark && is_picture(shape) && is_on(middle_of(place), shape.bounds))
-                    ground = shape.bounds;
-            }
-            const double shift = own ? shift_of(*own) : shift_of(from_page_.bounds(ground));
+            const double shift = own ? shift_of(*own) : shift_of(from_page_.bounds(place));
             if (shift == 0) continue;
             annotation.replaceKey("/Rect", pdfobj::rect_array_object(moved(place, shift)));
             pdfobj::move_points(annotation, way(shift));
