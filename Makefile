@@ -6,7 +6,8 @@
 # make check-corpus DIR=...   open, render, change and save every PDF of a folder
 # make check-forms DIR=...   fill in every form of a folder and read it with other programs
 # make check-redaction DIR=...   black out words in every PDF of a folder and look for them
-# make check-edits DIR=...    change a word in every PDF of a folder and see what else changed
+# make check-edits            make texts of small papers longer and see whether their pages hold
+# make check-edits DIR=...    the same with every PDF of a folder; and change words in them
 # make check-sanitising DIR=...  remove hidden information from every PDF and look for it
 # make check-splitting DIR=...   split every PDF of a folder into pages and look at what each brings
 # make check-repairs DIR=...  damage every PDF of a folder and see whether the saved copy is sound
@@ -58,7 +59,8 @@ check-redaction: build
 	@tools/check_redaction.py "$(DIR)"
 
 check-edits: build
-	@tools/check_text_edits.py "$(DIR)"
+	@tools/check_longer_texts.py $(if $(DIR),"$(DIR)")
+	@$(if $(DIR),tools/check_text_edits.py "$(DIR)")
 
 check-sanitising: build
 	@tools/check_sanitising.py "$(DIR)"

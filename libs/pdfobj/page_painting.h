@@ -69,6 +69,7 @@ struct PaintedShape {
     Matrix matrix;              // from user space to the page
     Rect bounds;                // on the page, without the width of lines
     bool clips = false;         // what follows as well
+    bool is_ruled = true;       // of level and upright lines only
     bool is_figure = false;     // one of several that are painted together, by what follows them
     std::size_t path = 0;       // where the first of these begins
     int former_clip = -1;       // the latest around it, an index into clips

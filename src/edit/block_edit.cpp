@@ -254,25 +254,6 @@ double SetBlock::last_line() const {
     return last;
 }
 
-std::vector<double> SetBlock::line_shifts() const {
-    std::vector<double> shifts(old_block.lines.size());
-    auto next = lines.begin();
-    for (std::size_t i = 0; i < shifts.size(); ++i) {
-        next = std::find_if(next, lines.end(), [&](const NewLine& line) {
-            return !line.goes_on && line.old_line >= i;
-        });
-        const bool is_kept = next != lines.end() && next->old_line == i;
-        if (is_kept) shifts[i] = next->baseline - old_block.lines[i].baseline;
-        if (!is_kept && i > 0) shifts[i] = shifts[i - 1];
-    }
-    return shifts;
-}
-
-bool SetBlock::has_typed_line() const {
-    return std::ranges::any_of(lines,
-                               [](const NewLine& line) { return !line.old_line && !line.goes_on; });
-}
-
 SetBlock set_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
     return BlockEditor(page, fonts, edit).set();
 }

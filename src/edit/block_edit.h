@@ -13,10 +13,6 @@ struct SetBlock {
     // Where the lowest line of text is now. Where the first one was when nothing is left: then
     // people see an empty line that they can write into.
     double last_line() const;
-    // How far each of the old lines has gone up.
-    std::vector<double> line_shifts() const;
-    // Whether people ask for a new line: others are there only because one was full.
-    bool has_typed_line() const;
 };
 
 // What an edit of a block has come to.

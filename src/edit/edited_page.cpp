@@ -320,13 +320,14 @@ void EditedPage::move_text(std::size_t text, Point by) {
         changes_.shift_text(copy->second, by);
 }
 
-void EditedPage::move_block(const pdf::TextBlock& block, Point by) {
-    for (const pdf::LinePlace& line : block.place.lines) {
-        Point& way = ways_[&line];
-        way = {way.x + by.x, way.y + by.y};
-    }
-    for (const std::uint64_t id : block.object_ids) {
-        const auto text = texts_.find(id);  // none in a form, with which it moves
+void EditedPage::move_line(const pdf::TextBlock& block, std::size_t index, Point by) {
+    const std::vector<pdf::LinePlace>& lines = block.place.lines;
+    Point& way = ways_[&lines[index]];
+    way = {way.x + by.x, way.y + by.y};
+    const std::size_t end =
+        index + 1 < lines.size() ? lines[index + 1].first_run : block.object_ids.size();
+    for (std::size_t run = lines[index].first_run; run < end; ++run) {
+        const auto text = texts_.find(block.object_ids[run]);  // none in a form: it moves with that
         if (text != texts_.end() && !copied_.contains(text->second)) move_text(text->second, by);
     }
 }

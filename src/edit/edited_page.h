@@ -102,7 +102,7 @@ class EditedPage {
     }
     // Besides these changes, and adding up.
     void move_text(std::size_t text, Point by);
-    void move_block(const pdf::TextBlock& block, Point by);
+    void move_line(const pdf::TextBlock& block, std::size_t line, Point by);
     // How far one has come so far.
     Point way_of(const pdf::LinePlace& line) const;
     // Draws the shape once in each of these places, told from its present one.

@@ -80,12 +80,11 @@ std::vector<std::size_t> find_displacing_edits(const pdf::PageTextLayout& before
         std::vector<PrintedLetter> letters = printed_letters(before[i]);
         std::erase_if(letters,
                       [&](const PrintedLetter& letter) { return edited.contains(letter.text); });
-        // A text moves as a whole, but each number in the margin with what stands beside it.
-        const bool is_whole = before[i].place.kind != pdf::TextKind::Mark;
+        // A sentence moves as a whole, but each entry of a list with what stands beside it.
         auto begin = letters.begin();
         for (const pdf::LinePlace& line : before[i].place.lines) {
             const bool is_last = &line == &before[i].place.lines.back();
-            if (is_whole && !is_last) continue;
+            if (line.flows_on && !is_last) continue;
             const std::size_t next = is_last ? before[i].runs.size() : (&line + 1)->first_run;
             const auto end =
                 std::ranges::lower_bound(begin, letters.end(), next, {}, &PrintedLetter::run);

@@ -64,19 +64,16 @@ struct ReadPage {
     std::size_t page = 0;
     const pdf::PageTextLayout& texts;
 };
-struct DrawnHarm {
-    // By putting letters where nobody sees them: under a bar or another shape, or on one of their
-    // own colour. Whoever searches or copies the text would still find them there. Letters that
-    // were hidden before may stay so.
-    std::vector<std::size_t> covered;
-    // By parting words from the lines and boxes that are drawn for them: a line runs through them
-    // now, they stand on another ground, or the first words below a line have left each other.
-    std::vector<std::size_t> parted;
-};
-// Only the places of letters and shapes count here, too. Where the edits have moved nothing else, a
-// look at their own texts is enough.
-DrawnHarm find_drawn_harm(const ReadPage& before, const ReadPage& after,
-                          const std::vector<MadeEdit>& edits, bool moves_others);
+// By putting letters where nobody sees them: under a bar or another shape, or on one of their own
+// colour. Whoever searches or copies the text would still find them there. Letters that were hidden
+// before may stay so.
+std::vector<std::size_t> find_covered_edits(const ReadPage& before, const ReadPage& after,
+                                            const std::vector<MadeEdit>& edits);
+
+// By tearing apart what belongs together, see torn_places(). The saved page itself is looked at,
+// and not what was meant to move.
+std::vector<std::size_t> find_tearing_edits(const ReadPage& before, const ReadPage& after,
+                                            const std::vector<MadeEdit>& edits);
 
 // Whether a letter lies under marks in these places. One of which only a little does belongs to the
 // word beside them.

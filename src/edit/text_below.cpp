@@ -3,26 +3,25 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <numeric>
 #include <set>
 #include <span>
 
 #include "base/app_error.h"
+#include "pdf/text/grid/drawn_shapes.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
+#include "white_space.h"
 
 namespace orvan::edit {
 
 namespace {
 
+using pdf::TextKind;
+
 constexpr const char* no_room_left =
     "There is no room left on this page for so much text, so nothing was changed. Write less, or "
     "shorten another text of the page first.";
-constexpr const char* no_room_below =
-    "There is no room below this text for another line, so nothing was changed. Write fewer "
-    "letters.";
-constexpr double edge = 1;  // points around lines and frames
 
 bool is_picture(const pdfobj::PaintedShape& shape) {
     return shape.name == "Do" || shape.name == "BI" || shape.name == "sh";
@@ -32,91 +31,74 @@ const pdf::TextBlock* text_of(const EditedPage& page, const BlockChange& change)
     return page.read(page.text_id(change.old_block.pieces[0].text)).block;
 }
 
-// An edit may be about some of a block's texts only: the other lines stand where it would grow.
-bool is_part_of_block(const EditedPage& page, const BlockChange& change) {
-    const pdf::TextBlock* whole = text_of(page, change);
-    return whole && whole->place.lines.size() != change.old_block.lines.size();
-}
-
-// What people fill in stands beside the lines of a printed form, or below. It has more fields than
-// paragraphs.
-bool is_form(const EditedPage& page) {
-    const auto paragraphs = std::ranges::count_if(page.reading().blocks, [](const auto& block) {
-        return std::ranges::any_of(block.place.lines, &pdf::LinePlace::flows_on);
-    });
-    return std::ssize(page.fields()) > paragraphs;
-}
-
-// A drawing stays whole, whatever its words become. In forms nothing makes way for words, but only
-// for lines that people type.
-bool keeps_rows(const EditedPage& page, const BlockChange& change) {
-    return change.old_block.place.figure || is_part_of_block(page, change) ||
-           (!change.has_typed_line() && is_form(page));
+bool is_on(Point point, const Rect& area) {
+    return point.x > area.left && point.x < area.right && point.y > area.bottom &&
+           point.y < area.top;
 }
 
 Point middle_of(const Rect& place) {
     return {(place.left + place.right) / 2, (place.bottom + place.top) / 2};
 }
 
-bool is_on(Point point, const Rect& area) {
-    return point.x > area.left && point.x < area.right && point.y > area.bottom &&
-           point.y < area.top;
-}
-
-// What makes way for changes of texts of one zone, and all that is drawn and lies there. Lengths
-// are those of the page turned for these texts; shifts are negative downwards.
+// What makes way for changes of texts that run this way, and all that is drawn and lies there.
+// Lengths are those of the page turned for these texts; shifts are negative downwards.
 class MovedPage {
   public:
     // Throws AppError when the page has no room for them.
-    MovedPage(EditedPage& page, std::span<const BlockChange> changes, const TextZone& zone)
+    MovedPage(EditedPage& page, std::span<const BlockChange> changes, std::uint16_t direction)
         : page_(page),
-          from_page_(pdf::turned_for_reading(zone.direction, false)),
-          to_page_(pdf::turned_for_reading(360 - zone.direction, false)),
-          paper_(from_page_.bounds(pdfobj::visible_box(page.page()))),
-          parts_(page.reading().blocks, zone) {
+          direction_(direction),
+          from_page_(pdf::turned_for_reading(direction, false)),
+          to_page_(pdf::turned_for_reading(360 - direction, false)),
+          paper_(from_page_.bounds(pdfobj::visible_box(page.page()))) {
         for (const BlockChange& change : changes) {
             const pdf::TextBlock* block = text_of(page, change);
-            if (!block || zone_of(block->place) != zone) continue;
-            PagePart& text = *parts_.find(*block);
-            changes_.push_back({&change, &text});
-            text.line_shifts = change.line_shifts();
-            foot_ = std::min<double>(foot_, block->place.foot);
-            const std::vector<PagePart*> below = rows_below(text);
-            const double growth = change.is_gone && !below.empty()
-                                      ? text.place.top - below.front()->place.top
-                                      : change.last_line() - change.old_block.lines.back().baseline;
-            if (!keeps_rows(page, change)) text.growth = growth;
+            if (block && block->place.direction == direction) changes_.push_back({&change, block});
         }
-        find_boxes();
-        parts_.settle();
-        for (const pdf::TextBlock& block : page.reading().blocks) {
-            const double last = block.place.lines.back().baseline;
-            if (block.place.direction == zone.direction && last > parts_.page().place.top)
-                head_ = std::min(head_, last);
+        MovingPage moving(read_standing(), read_figures());
+        std::erase_if(changes_, [](const Change& change) { return !change.number; });
+        for (const Change& change : changes_) {
+            const std::optional<WhiteSpace> space = moving.make_room(grown(change));
+            if (!space) throw AppError(no_room_left);
+            spaces_.push_back(*space);
         }
-        for (const auto& [change, text] : changes_)
-            make_room(*text, change->old_block);
+        page_now_ = moving.page();
     }
 
     void move() {
-        const auto has_moved = [](const PagePart* text) {
-            return text->shift != 0 || text->end_shift != 0;
-        };
-        if (std::ranges::none_of(parts_.texts(), has_moved)) return;
-        for (const pdf::TextBlock& block : page_.reading().blocks)
-            page_.move_block(block, way(parts_.shift_of(block)));
+        if (!has_moved()) return;
+        for (std::size_t i = 0; i < lines_.size(); ++i) {
+            const auto& [block, line] = lines_[i];
+            const StandingLine& now = page_now_.lines[i];
+            page_.move_line(*block, line, way(now.shift - now.own_shift));
+        }
         move_shapes();
         move_annotations();
     }
 
     // For the only text that has changed.
     MadeWay way_made() const {
-        MadeWay made{changes_.front().text->shift};
-        const Rect seen{paper_.left, foot_, paper_.right, std::min(head_, paper_.top)};
-        for (const auto& [place, shift, is_changed] : parts_.areas()) {
-            const Rect area = place.intersected(seen);
-            if (shift != 0 && !is_changed && !area.empty())
-                made.areas.push_back({to_page_.bounds(area), shift});
+        if (spaces_.empty()) return {};
+        const WhiteSpace& space = spaces_.front();
+        MadeWay made{shift_of(changes_.front())};
+        std::set<double> sides;
+        for (const WhiteSpace::Part& part : space.parts) {
+            for (const double side : {part.left, part.right})
+                sides.insert(std::clamp(side, paper_.left, paper_.right));
+        }
+        for (auto right = sides.begin(); right != sides.end(); ++right) {
+            if (right == sides.begin()) continue;
+            const double left = *std::prev(right), middle = (left + *right) / 2;
+            const double top = std::min(space.top_at(middle, middle), paper_.top);
+            std::set<double, std::greater<>> edges{top, paper_.bottom};
+            for (const Strip& strip : space.strips)
+                edges.insert(std::clamp(strip.y, paper_.bottom, std::max(top, paper_.bottom)));
+            for (auto edge = std::next(edges.begin()); edge != edges.end(); ++edge) {
+                const Rect area{left, *edge, *right, *std::prev(edge)};
+                const double shift = space.shift_at(middle_of(area).y);
+                if (shift != 0 && !area.empty())
+                    made.areas.push_back({to_page_.bounds(area), shift});
+            }
         }
         return made;
     }
@@ -124,144 +106,155 @@ class MovedPage {
   private:
     struct Change {
         const BlockChange* made;
-        PagePart* text;
+        const pdf::TextBlock* block;
+        std::optional<std::size_t> number{};  // of its text on the standing page
     };
 
-    // Frames and grounds side by side, and the texts in them.
-    struct Box {
-        double top = 0, bottom = 0;
-        std::set<PagePart*> texts{};
-
-        double end_shift() const {
-            const auto now = [](const PagePart* text) { return text->last_line + text->end_shift; };
-            return now(*std::ranges::min_element(texts, {}, now)) -
-                   (*std::ranges::min_element(texts, {}, &PagePart::last_line))->last_line;
-        }
-    };
-
-    Box* box_at(const Rect& place) {
-        const auto box = std::ranges::find_if(boxes_, [&](const Box& one) {
-            return std::abs(one.top - place.top) < edge &&
-                   std::abs(one.bottom - place.bottom) < edge;
-        });
-        return box == boxes_.end() ? nullptr : &*box;
-    }
-
-    // The white between texts and the lower edge of their box belongs to them, unless there is room
-    // for another line. What touches something below is no box, but a cell.
-    void find_boxes() {
-        for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
-            const Rect place = from_page_.bounds(shape.bounds);
-            if (is_picture(shape) || shape.name == "n" || place.bottom < foot_) continue;
-            const std::vector<PagePart*> texts = texts_on(place);
-            const auto is_cell = [](PagePart* text) { return text->text->place.cell.has_value(); };
-            const auto touches = [&](const pdfobj::PaintedShape& other) {
-                const Rect below = from_page_.bounds(other.bounds);
-                return std::abs(below.top - place.bottom) < 2 * edge && below.left < place.right &&
-                       below.right > place.left;
-            };
-            if (texts.empty() || std::ranges::any_of(texts, is_cell) ||
-                std::ranges::any_of(page_.painting().shapes, touches))
-                continue;
-            if (!box_at(place)) boxes_.push_back({place.top, place.bottom});
-            box_at(place)->texts.insert(texts.begin(), texts.end());
-        }
-        std::ranges::sort(boxes_, {}, [](const Box& box) { return box.top - box.bottom; });
-        std::erase_if(boxes_, [](const Box& box) {
-            double above = 1e6, white = 1e6;
-            for (const PagePart* text : box.texts) {
-                above = std::min(above, box.top - text->place.top);
-                white = std::min(white, text->last_line - box.bottom);
+    StandingPage read_standing() {
+        StandingPage standing;
+        const pdf::PageTextLayout& layout = page_.reading().blocks;
+        for (std::size_t number = 0; number < layout.size(); ++number) {
+            const pdf::TextBlock& block = layout[number];
+            if (block.place.direction != direction_ || block.place.kind == TextKind::Mark) continue;
+            const auto change = std::ranges::find(changes_, &block, &Change::block);
+            for (std::size_t i = 0; i < block.place.lines.size(); ++i) {
+                StandingLine line = standing_line(block, i);
+                line.block = number;
+                // The rest of a text makes way for the part that has changed.
+                if (change != changes_.end() && has_line(*change->made, line.place.bottom)) {
+                    line.block = layout.size() + number;
+                    change->number = line.block;
+                }
+                standing.lines.push_back(line);
+                lines_.emplace_back(&block, i);
             }
-            const double size = (*box.texts.begin())->text->place.lines.front().size;
-            if (white > above + size) return true;
-            for (PagePart* text : box.texts)
-                text->last_line -= white;
-            return false;
+        }
+        for (const pdfobj::PaintedShape& shape : page_.painting().shapes)
+            standing.shapes.push_back(standing_shape(shape, standing.lines));
+        for (const Rect& field : page_.fields()) {
+            const Rect place = from_page_.bounds(field);
+            standing.shapes.push_back({.place = place, .is_whole = true});
+        }
+        return standing;
+    }
+
+    static bool has_line(const BlockChange& change, double baseline) {
+        return std::ranges::any_of(change.old_block.lines, [&](const BlockLine& line) {
+            return std::abs(line.baseline - baseline) < pdf::same_place;
         });
     }
 
-    const PagePart& last_below(const PagePart& text) const {
-        const std::vector<PagePart*> below = rows_below(text);
-        return below.empty() ? parts_.page() : *below.back();
-    }
-
-    // A full page runs one line longer. What is still lacking comes from the gaps of the column,
-    // and then from those of the columns around it. Only then the text goes down as far as it may.
-    void make_room(const PagePart& own, const BlockText& block) {
-        const PagePart& page = parts_.page();
-        const bool is_at_head = head_ - page.place.top - page.shift < 2 * block.size;
-        if (page.shift > 0 && is_at_head) throw AppError(no_room_left);
-        const PagePart& last = last_below(own);
-        const double line = last.place.bottom;
-        const auto lacking_to = [&](double foot) {
-            return std::min(foot, line) - line - last.end_shift;
+    // Frames may have round corners, but what is slanted is a drawing.
+    StandingShape standing_shape(const pdfobj::PaintedShape& shape,
+                                 const std::vector<StandingLine>& lines) const {
+        const Rect seen = shape.bounds.intersected(shape.seen);
+        const bool is_seen = seen.width() >= 0 && seen.height() >= 0;
+        StandingShape standing{from_page_.bounds(is_seen ? seen : shape.bounds)};
+        const Rect& place = standing.place;
+        const auto is_inside = [&](const StandingLine& line) {
+            return line.place.left > place.left && line.place.right < place.right &&
+                   line.place.bottom > place.bottom && line.place.top < place.top;
         };
-        // The margin below the text is as wide as that beside it, or a line less.
-        const double margin = std::max(page.place.left - paper_.left, 0.0);
-        const double usual_foot = std::max(std::min(line - block.pitch(), paper_.bottom + margin),
-                                           foot_ + 0.5 * block.size);
-        for (PagePart* column = own.around; column; column = column->around) {
-            const double lacking = lacking_to(usual_foot);
-            if (lacking > 0 && !column->has_columns) ease_gaps(*column, own, lacking, block);
-        }
-        if (lacking_to(foot_) > 0) throw AppError(no_room_left);
+        standing.is_whole =
+            !is_thin(place) &&
+            (is_picture(shape) || (!shape.is_ruled && std::ranges::none_of(lines, is_inside)));
+        return standing;
     }
 
-    // All give the same part of what they have: so nobody can tell which paragraph has grown.
-    void ease_gaps(PagePart& column, const PagePart& own, double lacking, const BlockText& block) {
-        std::vector<double> gaps(column.parts.size()), empty_lines(gaps);
-        for (std::size_t i = 1; i < gaps.size(); ++i) {
-            gaps[i] = spare_below(column.parts[i - 1], column.parts[i], block);
-            // Where the text below stands lower for other reasons, nothing else has to move.
-            if (column.parts[i].place.top < own.place.top)
-                empty_lines[i] = std::max(gaps[i] - 2 * block.pitch(), 0.0);
+    std::vector<Rect> read_figures() const {
+        std::vector<Rect> figures;
+        for (const pdf::TextBlock& block : page_.reading().blocks) {
+            const std::optional<Rect>& figure = block.place.figure;
+            if (figure && block.place.direction == direction_ &&
+                std::ranges::find(figures, *figure) == figures.end())
+                figures.push_back(*figure);
         }
-        const auto add_up = [](const std::vector<double>& all) {
-            return std::accumulate(all.begin(), all.end(), 0.0);
-        };
-        if (add_up(empty_lines) >= lacking) gaps = std::move(empty_lines);
-        const double part = lacking / std::max(add_up(gaps), lacking);
-        for (std::size_t i = 1; i < gaps.size(); ++i)
-            column.parts[i].room_given += part * gaps[i];
-        parts_.settle();
+        return figures;
     }
 
-    // How much closer the next row may come, and still be seen to begin anew. Tables keep their
-    // heights.
-    double spare_below(const PagePart& above, const PagePart& row, const BlockText& block) const {
-        if (above.first_text().place.kind == pdf::TextKind::Cell) return 0;
-        double top = row.place.top;
+    GrownText grown(const Change& change) const {
+        const BlockText& block = change.made->old_block;
+        const pdf::TextPlace& place = change.block->place;
+        GrownText text{.block = *change.number,
+                       .kind = place.kind,
+                       .size = block.size,
+                       .pitch = block.pitch(),
+                       .is_gone = change.made->is_gone,
+                       .stays = place.figure.has_value()};
+        text.old_lines.resize(block.lines.size());
+        for (const NewLine& line : change.made->lines) {
+            if (line.pieces.empty()) continue;
+            if (line.old_line && !line.goes_on) {
+                text.old_lines[*line.old_line] =
+                    line.baseline - block.lines[*line.old_line].baseline;
+                continue;
+            }
+            const pdf::Edges sides =
+                pdf::Edges{line.left, line.right()}.turned(block.right_to_left);
+            text.new_lines.push_back({sides.left, line.baseline, sides.right,
+                                      line.baseline + pdf::height_of_type * block.size});
+        }
+        if (!text.is_gone) text.old_lines[0] = text.old_lines[0].value_or(0);
+        find_edges(place, text);
+        return text;
+    }
+
+    bool is_around_page(const Rect& place) const {
+        return place.width() > 0.8 * paper_.width() && place.height() > 0.8 * paper_.height();
+    }
+
+    // What stands at the edges of the page keeps its place.
+    void find_edges(const pdf::TextPlace& own, GrownText& text) const {
+        text.head = paper_.top;
+        text.foot = own.foot;
+        double left = paper_.right;
+        for (const auto& [block, index] : lines_) {
+            const pdf::TextKind kind = block->place.kind;
+            const double baseline = block->place.lines[index].baseline;
+            if (own.kind == TextKind::Footer ? kind != own.kind
+                                             : kind == TextKind::Header && kind != own.kind)
+                text.head = std::min(text.head, baseline);
+            left = std::min<double>(left, block->place.lines[index].left);
+        }
+        if (own.kind == TextKind::Footer) text.foot = paper_.bottom;
+        // A frame around the page, and what all of it stands on.
         for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
             const Rect place = from_page_.bounds(shape.bounds);
-            const double x = middle_of(place).x;
-            if (place.top < above.place.bottom && x > row.place.left && x < row.place.right)
-                top = std::max(top, place.top);
+            if (is_around_page(place) && place.bottom < own.lines.back().baseline)
+                text.foot = std::max(text.foot, place.bottom + text.size / 2);
         }
-        const double least = block.pitch() - 0.45 * block.size;
-        return std::max(above.place.bottom - top - least - row.room_given, 0.0);
+        // The margin below the text is as wide as that beside it.
+        text.usual_foot = paper_.bottom + std::max(left - paper_.left, 0.0);
     }
 
+    bool has_moved() const {
+        return std::ranges::any_of(spaces_,
+                                   [](const WhiteSpace& space) { return !space.strips.empty(); });
+    }
+
+    // Of the text with all its lines.
+    double shift_of(const Change& change) const {
+        const StandingLine& first =
+            *std::ranges::find(page_now_.lines, *change.number, &StandingLine::block);
+        return first.shift - first.own_shift;
+    }
+
+    // Of what lies there: with the words or the picture that it is on.
     double shift_at(Point place) const {
-        return place.y < foot_ || place.y > head_ ? 0 : parts_.shift_at(place);
+        for (std::size_t i = 0; i < lines_.size(); ++i) {
+            const StandingLine& line = page_now_.lines[i];
+            if (is_on(place, line.place)) return line.shift - line.own_shift;
+        }
+        for (const StandingShape& shape : page_now_.shapes) {
+            if (shape.is_whole && is_on(place, shape.place) && !is_around_page(shape.place))
+                return shape.top_shift;
+        }
+        double shift = 0;
+        for (const WhiteSpace& space : spaces_)
+            shift += space.shift_of({place.x, place.y, place.x, place.y}, place.y + shift);
+        return shift;
     }
-
-    // Of what is drawn or lies on the page. A rule between two rows begins the lower one.
-    double shift_of(const Rect& place) const {
-        const auto [x, y] = middle_of(place);
-        return shift_at({x, std::max(y, place.top - edge)});
-    }
-
-    // From the top down.
-    std::vector<PagePart*> texts_on(const Rect& ground) const {
-        std::vector<PagePart*> texts;
-        std::ranges::copy_if(parts_.texts(), std::back_inserter(texts), [&](const PagePart* text) {
-            const Rect shared = text->place.intersected(ground);
-            return shared.width() > text->place.width() - edge &&
-                   shared.height() > text->place.height() - edge;
-        });
-        return texts;
-    }
+    double shift_of(const Rect& place) const { return shift_at(middle_of(place)); }
 
     // Whose words it belongs to: it has gone with them.
     const Change* change_with(auto BlockMarks::*marks, const auto& mark) const {
@@ -271,37 +264,8 @@ class MovedPage {
         return nullptr;
     }
 
-    // Frames and grounds grow with what they hold, and so do the lines that make a frame or a
-    // table.
-    std::optional<Matrix> new_place(const pdfobj::PaintedShape& shape, const Change* own) {
-        // What gives shapes their form goes with these. It may have a hole for words in their line.
-        const bool is_form = shape.name == "n" && !shape.cuts_texts && shape.seen != Rect();
-        const Rect place = from_page_.bounds(is_form ? shape.seen : shape.bounds);
-        const double x = middle_of(place).x;
-        // What a text stands on goes with it: that of several with the first.
-        const std::vector<PagePart*> texts = texts_on(place);
-        const PagePart* text = own ? own->text : texts.empty() ? nullptr : texts.front();
-        double top = text ? text->shift : shift_of(place);
-        double bottom = shift_at({x, place.bottom});
-        const auto line_shift = [&](double y) {
-            return y < foot_ || y > head_ ? std::nullopt : parts_.line_shift({x, y});
-        };
-        const auto line_above = line_shift(place.top), line_below = line_shift(place.bottom);
-        const bool grows = text || place.width() < 2 * edge || (shape.cuts_texts && bottom < 0);
-        if (own || is_picture(shape)) {
-            bottom = top;
-        } else if (line_above || line_below) {
-            top = line_above.value_or(shift_at({x, place.top}));
-            bottom = line_below.value_or(bottom);
-        } else if (const Box* box = box_at(place)) {
-            bottom = box->end_shift();
-        } else if (!grows) {
-            bottom = top;
-        }
-        if (shape.cuts_texts && text && !own) {  // none of them may get cut off
-            top = (*std::ranges::max_element(texts, {}, &PagePart::shift))->shift;
-            bottom = std::min(bottom, Box{.texts = {texts.begin(), texts.end()}}.end_shift());
-        }
+    // Nothing for what stays where it is.
+    std::optional<Matrix> stretched(const Rect& place, double top, double bottom) const {
         const double height = place.height() + top - bottom;
         if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();
@@ -312,14 +276,53 @@ class MovedPage {
     void move_shapes() {
         const pdfobj::PagePainting& painting = page_.painting();
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
+            const StandingShape& shape = page_now_.shapes[i];
             const Change* own = change_with(&BlockMarks::shapes, i);
-            if (const auto place = new_place(painting.shapes[i], own))
+            const double top = own ? shift_of(*own) : shape.top_shift;
+            if (const auto place = stretched(shape.place, top, own ? top : shape.bottom_shift))
                 page_.place_shape(i, {*place});
         }
         for (std::size_t i = 0; i < painting.clips.size(); ++i) {
             const Change* own = change_with(&BlockMarks::clips, i);
-            if (const auto place = new_place(painting.clips[i], own)) page_.place_clip(i, *place);
+            const auto [place, top, bottom] = clip_shifts(i);
+            const double with_own = own ? shift_of(*own) : 0;
+            if (const auto now = stretched(place, own ? with_own : top, own ? with_own : bottom))
+                page_.place_clip(i, *now);
         }
+    }
+
+    struct MovedClip {
+        Rect place{};
+        double top = 0;
+        double bottom = 0;
+    };
+    // It goes with the picture that it crops, and cuts off none of the texts that it holds.
+    MovedClip clip_shifts(std::size_t index) const {
+        const pdfobj::PagePainting& painting = page_.painting();
+        const pdfobj::PaintedShape& clip = painting.clips[index];
+        for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
+            const StandingShape& shape = page_now_.shapes[i];
+            if (shape.is_whole && painting.shapes[i].former_clip == static_cast<int>(index))
+                return {shape.place, shape.top_shift, shape.bottom_shift};
+        }
+        // It may have a hole for words in their line.
+        const bool is_form = !clip.cuts_texts && clip.seen != Rect();
+        const Rect place = from_page_.bounds(is_form ? clip.seen : clip.bounds);
+        const double x = middle_of(place).x;
+        MovedClip moved{place, shift_at({x, place.top}), shift_at({x, place.bottom})};
+        if (!clip.cuts_texts) return moved;
+        double end = paper_.top, end_now = paper_.top;
+        for (const StandingLine& line : page_now_.lines) {
+            const bool is_held = std::ranges::any_of(page_now_.lines, [&](const auto& first) {
+                return first.block == line.block && is_on(middle_of(first.place), place);
+            });
+            if (!is_held || line.is_gone) continue;
+            if (!line.is_new) end = std::min(end, line.place.bottom);
+            end_now = std::min(end_now, line.now().bottom);
+            moved.top = std::max(moved.top, line.shift);
+        }
+        moved.bottom = std::min(moved.bottom, end_now - end);
+        return moved;
     }
 
     Point way(double shift) const { return {to_page_.c * shift, to_page_.d * shift}; }
@@ -334,14 +337,7 @@ class MovedPage {
             const Change* own = change_with(&BlockMarks::annotations, position);
             if (own && part_areas(annotation, *own, own->made->marks.annotations.at(position)))
                 continue;
-            Rect ground = place;
-            // A mark to black out a part of a picture stays on it, wherever the text beside goes.
-            const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
-            for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
-                if (is_mark && is_picture(shape) && is_on(middle_of(place), shape.bounds))
-                    ground = shape.bounds;
-            }
-            const double shift = own ? own->text->shift : shift_of(from_page_.bounds(ground));
+            const double shift = own ? shift_of(*own) : shift_of(from_page_.bounds(place));
             if (shift == 0) continue;
             annotation.replaceKey("/Rect", pdfobj::rect_array_object(moved(place, shift)));
             pdfobj::move_points(annotation, way(shift));
@@ -355,9 +351,8 @@ class MovedPage {
         if (areas.size() != are_own.size()) return false;
         bool differ = false;
         for (std::size_t i = 0; i < areas.size(); ++i) {
-            const double shift =
-                are_own[i] ? own.text->shift : shift_of(from_page_.bounds(areas[i]));
-            differ |= shift != own.text->shift;
+            const double shift = are_own[i] ? shift_of(own) : shift_of(from_page_.bounds(areas[i]));
+            differ |= shift != shift_of(own);
             areas[i] = moved(areas[i], shift);
         }
         if (!differ) return false;
@@ -367,68 +362,38 @@ class MovedPage {
     }
 
     EditedPage& page_;
+    const std::uint16_t direction_;
     const Matrix from_page_;
     const Matrix to_page_;
     const Rect paper_;
-    MovingParts parts_;
     std::vector<Change> changes_;
-    std::vector<Box> boxes_;
-    // Nothing moves that lies below the one or above the other.
-    double foot_ = 1e6;
-    double head_ = 1e6;
+    // The first lines of the page, which were there before.
+    std::vector<std::pair<const pdf::TextBlock*, std::size_t>> lines_;
+    std::vector<WhiteSpace> spaces_;  // of each change
+    StandingPage page_now_;
 };
-
-// New lines need room where nothing stands, is drawn or is filled in.
-void check_free_room(const EditedPage& page, const BlockChange& change) {
-    const BlockText& block = change.old_block;
-    const double size = block.size;
-    const double old_end = block.lines.back().baseline - 0.25 * size;
-    const Edges own = block.edges();
-    const Rect added{own.left, change.last_line() - 0.25 * size, own.right, old_end};
-    const auto check = [&](const Rect& place) {
-        const Rect shared = place.intersected(added);
-        const bool is_free =
-            shared.left > shared.right || shared.bottom > shared.top || shared == added;
-        if (!is_free) throw AppError(no_room_below);
-    };
-    for (const pdf::TextBlock& other : page.reading().blocks) {
-        for (const pdf::LinePlace& line : other.place.lines) {
-            if (other.place.direction == block.place.direction)
-                check({line.left, line.baseline, line.right, line.baseline + 0.5 * line.size});
-        }
-    }
-    for (const Rect& field : page.fields())
-        check(block.from_page.bounds(field));
-    for (const pdfobj::PaintedShape& shape : page.painting().shapes) {
-        if (!shape.clips) check(block.from_page.bounds(shape.bounds));
-    }
-}
 
 }  // namespace
 
 void check_room(EditedPage& page, std::span<const BlockChange> changes) {
     const BlockChange& last = changes.back();
     const pdf::TextBlock* text = text_of(page, last);
-    if (last.last_line() >= last.old_block.lines.back().baseline) return;
-    if (keeps_rows(page, last)) return check_free_room(page, last);
-    if (text) MovedPage(page, changes, zone_of(text->place));
+    if (text && last.last_line() < last.old_block.lines.back().baseline)
+        MovedPage(page, changes, text->place.direction);
 }
 
 void make_way(EditedPage& page, std::span<const BlockChange> changes) {
-    std::vector<TextZone> zones;
+    std::set<std::uint16_t> directions;
     for (const BlockChange& change : changes) {
         const pdf::TextBlock* text = text_of(page, change);
-        if (!text || std::ranges::find(zones, zone_of(text->place)) != zones.end()) continue;
-        zones.push_back(zone_of(text->place));
-        MovedPage(page, changes, zones.back()).move();
+        if (text && directions.insert(text->place.direction).second)
+            MovedPage(page, changes, text->place.direction).move();
     }
 }
 
 MadeWay find_way(EditedPage& page, const BlockChange& change) {
-    // Where others make way, the moved page itself tells whether there is room.
-    if (keeps_rows(page, change)) check_room(page, {&change, 1});
     const pdf::TextBlock* text = text_of(page, change);
-    return text ? MovedPage(page, {&change, 1}, zone_of(text->place)).way_made() : MadeWay();
+    return text ? MovedPage(page, {&change, 1}, text->place.direction).way_made() : MadeWay();
 }
 
 }  // namespace orvan::edit

@@ -3,7 +3,6 @@
 #include <span>
 
 #include "block_edit.h"
-#include "moving_parts.h"
 
 namespace orvan::edit {
 
@@ -15,6 +14,12 @@ void make_way(EditedPage& page, std::span<const BlockChange> changes);
 
 // Throws AppError when the page has no room for the last one of the changes.
 void check_room(EditedPage& page, std::span<const BlockChange> changes);
+
+// A part of the page that goes up as it is, with all that is drawn there.
+struct MovedArea {
+    Rect place;
+    double shift = 0;
+};
 
 // What will make way for the block, for those who show it while people type.
 struct MadeWay {

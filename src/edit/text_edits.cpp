@@ -309,12 +309,12 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
             edit = places[edit];
         pack(answer, edits);
     };
-    const DrawnHarm drawn =
-        find_drawn_harm({document_.pdfium(), page.page, page.reading.blocks},
-                        {changed, page.page, after}, made, redrawn_.contains(index));
-    add(drawn.parted);
+    const ReadPage old_page{document_.pdfium(), page.page, page.reading.blocks};
+    const ReadPage new_page{changed, page.page, after};
+    add(redrawn_.contains(index) ? find_tearing_edits(old_page, new_page, made)
+                                 : std::vector<std::size_t>());
     add(find_harmful_edits(page.reading.blocks, after, made));
-    add(drawn.covered);
+    add(find_covered_edits(old_page, new_page, made));
     add(find_displacing_edits(page.reading.blocks, after, made));
     add(find_overprinting_edits(page.reading.blocks, after, made));
     add(find_edits_of_marked_words({page.page, page.reading.blocks, marks_},

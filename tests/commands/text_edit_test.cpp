@@ -591,8 +591,11 @@ TEST_F(TextEdits, WordsInTheMiddleOfTheirRowStayThereWhenItGrows) {
          "(Joe) Tj -120 -24 Td (Sue) Tj 0 -14 Td (Ray) Tj 120 14 Td (Tom) Tj ET");
     write_over("Eve", "Eve\nand Max");
     EXPECT_EQ(places(),
-              "8.00@45,46 Ann@105,38 Dale@105,52 Bob@225,38 9.00@45,86 Eve@105,78 and@105,93 "
-              "Max@128,93 Joe@225,78 10.00@45,125 Sue@105,117 Ray@105,131 Tom@225,117 ");
+              "8.00@45,46 9.00@45,78 10.00@45,125 Ann@105,38 Dale@105,52 Bob@225,38 Eve@105,78 "
+              "and@105,93 Max@128,93 Joe@225,78 Sue@105,117 Ray@105,131 Tom@225,117 ")
+        << "9.00 is read with Eve";
+    write_over("Ann", "Ann\nDale\nand Bo");
+    EXPECT_TRUE(places().starts_with("8.00@45,53 ")) << places();
 }
 
 // High letters below a table reach up to its last line.
@@ -1235,8 +1238,8 @@ TEST_F(TextEdits, NothingIsPushedOffThePage) {
     EXPECT_EQ(places(), before);
 }
 
-// A caller may change one text of a paragraph alone. The paragraph's other lines are in the way.
-TEST_F(TextEdits, APartOfAParagraphStaysInItsLine) {
+// A caller may change one text of a paragraph alone. The paragraph's other lines make way.
+TEST_F(TextEdits, APartOfAParagraphMayGrow) {
     const std::string lines =
         "BT /F1 12 Tf 50 250 Td (the first of these lines goes on in the) Tj 0 -14 Td "
         "(second one, and that one in the third of) Tj 0 -14 Td (the lines, to its end) Tj ET";
@@ -1251,11 +1254,10 @@ TEST_F(TextEdits, APartOfAParagraphStaysInItsLine) {
     };
     open(lines);
     ASSERT_EQ(blocks()[0]["objectIds"].size(), 3);
-    const std::string before = places();
-    EXPECT_EQ(edit("the first of these lines goes on\nand on in the"),
-              "error: There is no room below this text for another line, so nothing was changed. "
-              "Write fewer letters.");
-    EXPECT_EQ(places(), before);
+    EXPECT_EQ(edit("the first of these lines goes on\nand on in the").find("error"),
+              std::string::npos);
+    EXPECT_NE(places().find("second@50,80 "), std::string::npos) << places();
+    open(lines);
     EXPECT_EQ(edit("the last of these lines goes on in the"),
               R"({"fidelity":"exact","createdBlockIds":[]})");
     EXPECT_NE(places().find("last@"), std::string::npos);

@@ -113,12 +113,11 @@ TEST(DrawnTables, KeepTheirWords) {
         const char* what;
         pdf::PdfiumDocument after;
         bool is_kept;
-        bool moves_others = true;
     } cases[] = {
         {"a longer head",
          page_with(ground + rule,
                    {{"Items sold", {30, 174}}, {"Bolts", {30, 136}}, {"4.20", {120, 136}}}),
-         true, false},
+         true},
         {"a line lower, with the rule",
          page_with(ground + lower_rule, {head, {"Bolts", {30, 124}}, {"4.20", {120, 124}}}), true},
         {"the rule alone is lower",
@@ -128,14 +127,14 @@ TEST(DrawnTables, KeepTheirWords) {
         {"the head leaves its ground",
          page_with(ground + rule,
                    {{"Item", {30, 160}}, {"Bolts", {30, 136}}, {"4.20", {120, 136}}}),
-         false, false},
+         false},
     };
     const pdf::PageTextLayout texts = pdf::inspect_page_text(before, 0);
     for (const auto& test : cases) {
         const pdf::PageTextLayout now = pdf::inspect_page_text(test.after, 0);
-        const auto found = find_drawn_harm({before, 0, texts}, {test.after, 0, now},
-                                           {{&edit, &result}}, test.moves_others);
-        EXPECT_EQ(found.parted.empty(), test.is_kept) << test.what;
+        const auto found =
+            find_tearing_edits({before, 0, texts}, {test.after, 0, now}, {{&edit, &result}});
+        EXPECT_EQ(found.empty(), test.is_kept) << test.what;
     }
 }
 

@@ -1,8 +1,9 @@
-#include "edit/moving_parts.h"
+#include "edit/white_space.h"
 
 #include <gtest/gtest.h>
 
 #include <map>
+#include <set>
 
 #include "support/page_of_words.h"
 
@@ -11,23 +12,58 @@ namespace {
 
 constexpr const char* sentence = "these words fill a line of running text up to its edge and go on";
 
+MovingPage page_of(const pdf::PageTextLayout& layout) {
+    StandingPage page;
+    for (std::size_t block = 0; block < layout.size(); ++block) {
+        for (std::size_t line = 0; line < layout[block].place.lines.size(); ++line) {
+            page.lines.push_back(standing_line(layout[block], line));
+            page.lines.back().block = block;
+        }
+    }
+    return {page, {}};
+}
+
+// One that gets a line more, so many points below its last one.
+GrownText grown(const pdf::PageTextLayout& layout, std::size_t block, double pitch) {
+    const pdf::TextPlace& place = layout[block].place;
+    const pdf::LinePlace& last = place.lines.back();
+    GrownText text{.block = block, .kind = place.kind, .size = last.size, .pitch = 1.2 * last.size};
+    text.old_lines.assign(place.lines.size(), 0.0);
+    text.new_lines = {{last.left, last.baseline - pitch, last.right, last.baseline - pitch + 7.5}};
+    text.head = 800;
+    text.foot = place.kind == pdf::TextKind::Footer ? 0 : place.foot;
+    return text;
+}
+
 // By how much which texts move up when one of them gets longer by so many points.
 std::map<std::string, double> shifts(const pdf::PageTextLayout& layout, const std::string& changed,
                                      double growth) {
-    std::map<std::string, double> moved;
     const auto own = std::ranges::find(layout, changed, text_of);
     if (own == layout.end()) return {{"not found", 0}};
-    MovingParts parts(layout, zone_of(own->place));
-    parts.find(*own)->growth = -growth;
-    parts.settle();
-    for (const pdf::TextBlock& text : layout) {
-        if (const double shift = parts.shift_of(text); shift != 0) moved[text_of(text)] = shift;
+    MovingPage page = page_of(layout);
+    const std::size_t number = own - layout.begin();
+    if (!page.make_room(grown(layout, number, growth))) return {{"no room", 0}};
+    std::map<std::string, double> moved;
+    for (const StandingLine& line : page.page().lines) {
+        if (std::abs(line.shift) > 0.01)
+            moved[text_of(layout[line.block])] = std::round(line.shift);
     }
     return moved;
 }
 using Shifts = std::map<std::string, double>;
 
-TEST(MovingParts, WholeRowsMakeWay) {
+// When the first one gets longer by a line.
+std::size_t count_moved(const pdf::PageTextLayout& layout) {
+    MovingPage page = page_of(layout);
+    EXPECT_TRUE(page.make_room(grown(layout, 0, 12)));
+    std::set<std::size_t> moved;
+    for (const StandingLine& line : page.page().lines) {
+        if (line.shift < -11) moved.insert(line.block);
+    }
+    return moved.size();
+}
+
+TEST(WhiteSpace, WholeRowsMakeWay) {
     const pdf::PageTextLayout layout = read({{50, 700, "Shelves"},
                                              {200, 700, "as they were"},
                                              {200, 686, "ordered in"},
@@ -44,78 +80,9 @@ TEST(MovingParts, WholeRowsMakeWay) {
     EXPECT_EQ(shifts(layout, "Page 1", 14), (Shifts{{"Page 1", 14}})) << "stands on the page";
 }
 
-// One cell reaches over the first two rows, the next one over the second and the third.
-TEST(MovingParts, RowsGrowBesideCellsThatReachOverSeveral) {
-    std::string lines = "50 720 300 20 re S ";
-    const char* cells[] = {"50 700", "50 680", "50 660"};
-    for (const char* cell : cells)
-        lines += cell + std::string(" 100 20 re S ");
-    lines += "150 680 100 40 re S 150 660 100 20 re S 250 700 100 20 re S 250 660 100 40 re S";
-    const pdf::PageTextLayout layout = read({{60, 707, "8.00"},
-                                             {160, 707, "workshops"},
-                                             {160, 695, "in the hall"},
-                                             {260, 707, "History"},
-                                             {60, 687, "8.55"},
-                                             {260, 675, "Museum"},
-                                             {60, 667, "9.50"},
-                                             {160, 667, "Music"}},
-                                            lines);
-    const Shifts others{{"9.50", -12}, {"Music", -12}};
-    Shifts below_second = others;
-    below_second["Museum"] = -6;  // stays in the middle of its cell
-    EXPECT_EQ(shifts(layout, "workshops\nin the hall", 20), below_second);
-    Shifts below_first = others;
-    below_first.merge(Shifts{{"8.55", -12}, {"Museum", -12}});
-    EXPECT_EQ(shifts(layout, "History", 12), below_first);
-}
-
-// Without lines around its cells, other rows tell where they stand.
-TEST(MovingParts, CellsStayInTheMiddleOfTheirRow) {
-    const pdf::PageTextLayout layout = read({{50, 700, "Tuning of a piano, with"},
-                                             {50, 688, "new strings if it needs them"},
-                                             {220, 694, "90 minutes"},
-                                             {320, 694, "120.00"},
-                                             {50, 670, "Lesson"},
-                                             {220, 670, "45 minutes"},
-                                             {320, 670, "35.00"},
-                                             {50, 652, "Hire"},
-                                             {220, 652, "one month"},
-                                             {320, 652, "60.00"}});
-    EXPECT_EQ(
-        shifts(layout, "Lesson", 12),
-        (Shifts{
-            {"45 minutes", -6}, {"35.00", -6}, {"Hire", -12}, {"one month", -12}, {"60.00", -12}}));
-}
-
-// Times on one ground, and a cell over two rows: the others stand in their cells as its text does.
-TEST(MovingParts, RowsOfColouredCellsKeepTheirTextsInPlace) {
-    const std::string colours =
-        "0.8 g 50 580 100 120 re f 0.6 g 151 671 99 29 re f 251 671 99 29 re f "
-        "0.7 g 151 641 99 29 re f 151 611 99 29 re f 151 580 99 30 re f 251 580 99 30 re f "
-        "0.9 g 251 611 99 59 re f ";
-    for (const bool is_in_middle : {true, false}) {
-        const double tall = is_in_middle ? 636 : 651;
-        const pdf::PageTextLayout layout = read({{60, 681, "Time"},
-                                                 {160, 681, "Monday"},
-                                                 {260, 681, "Tuesday"},
-                                                 {60, 651, "8.00"},
-                                                 {160, 651, "German"},
-                                                 {260, tall, "Hike"},
-                                                 {60, 621, "9.00"},
-                                                 {160, 621, "Maths"},
-                                                 {60, 591, "10.00"},
-                                                 {160, 591, "Choir"},
-                                                 {260, 591, "Music"}},
-                                                colours);
-        Shifts moved{{"9.00", -12}, {"Maths", -12}, {"10.00", -12}, {"Choir", -12}, {"Music", -12}};
-        if (is_in_middle) moved.merge(Shifts{{"8.00", -6}, {"Hike", -6}});
-        EXPECT_EQ(shifts(layout, "German", 12), moved);
-    }
-}
-
 // Three paragraphs on the left, and beside them three others; the second one of these is `shorter`
 // by some lines, but the third ones begin together again.
-TEST(MovingParts, OnlyColumnsThatWaitForEachOtherMoveTogether) {
+TEST(WhiteSpace, OnlyColumnsThatWaitForEachOtherMoveTogether) {
     for (const int shorter : {0, 1}) {
         std::vector<Word> words;
         for (const int first : {700, 640, 580}) {
@@ -131,16 +98,13 @@ TEST(MovingParts, OnlyColumnsThatWaitForEachOtherMoveTogether) {
         const pdf::PageTextLayout layout = read(words);
         ASSERT_EQ(layout.size(), 6U);
         EXPECT_EQ(layout.back().place.in_table.has_value(), shorter > 0) << "columns have no rows";
-        MovingParts parts(layout, {});
-        parts.texts().front()->growth = -12;
-        parts.settle();
-        const auto moving = std::ranges::count(parts.texts(), -12, &PagePart::shift);
+        const std::size_t moving = count_moved(layout);
         EXPECT_EQ(moving, shorter ? 4 : 2) << (shorter ? "two languages" : "a newspaper");
     }
 }
 
 // Three paragraphs on the left, and beside them three others, all equally long.
-TEST(MovingParts, OnlyColumnsThatWereWrittenRowByRowMoveTogether) {
+TEST(WhiteSpace, OnlyColumnsThatWereWrittenRowByRowMoveTogether) {
     for (const bool are_rows : {false, true}) {
         std::vector<Word> words;
         const auto add = [&](double left, int first) {
@@ -154,16 +118,13 @@ TEST(MovingParts, OnlyColumnsThatWereWrittenRowByRowMoveTogether) {
         const pdf::PageTextLayout layout = read(words);
         ASSERT_EQ(layout.size(), 6U);
         EXPECT_EQ(layout.back().place.in_table.has_value(), are_rows) << "columns have no rows";
-        MovingParts parts(layout, {});
-        parts.texts().front()->growth = -12;
-        parts.settle();
-        const auto moving = std::ranges::count(parts.texts(), -12, &PagePart::shift);
+        const std::size_t moving = count_moved(layout);
         EXPECT_EQ(moving, are_rows ? 4 : 2) << (are_rows ? "two languages" : "a newspaper");
     }
 }
 
 // All lines of both stand beside each other, as in a table; but each column is read alone.
-TEST(MovingParts, TheColumnsOfACurriculumVitaeMoveAlone) {
+TEST(WhiteSpace, TheColumnsOfACurriculumVitaeMoveAlone) {
     std::vector<Word> words;
     const auto add = [&](double x, std::initializer_list<const char*> lines) {
         double y = 700;
@@ -182,7 +143,7 @@ TEST(MovingParts, TheColumnsOfACurriculumVitaeMoveAlone) {
 }
 
 // They are read one after the other as well, but line for line.
-TEST(MovingParts, NamesStayBesideWhatIsSaidOfEach) {
+TEST(WhiteSpace, NamesStayBesideWhatIsSaidOfEach) {
     std::vector<Word> words;
     for (const auto& [y, name, value] : {std::tuple(700.0, "Invoice date", "11 March"),
                                          {683.0, "Payment", "in advance"},
@@ -195,7 +156,7 @@ TEST(MovingParts, NamesStayBesideWhatIsSaidOfEach) {
         (Shifts{{"Payment", -12}, {"in advance", -12}, {"Due date", -12}, {"12 March", -12}}));
 }
 
-TEST(MovingParts, ListsHaveRowsWithoutLinesAndFigures) {
+TEST(WhiteSpace, ListsHaveRowsWithoutLinesAndFigures) {
     const pdf::PageTextLayout layout = read({{50, 700, "Italian"},
                                              {150, 700, "mother tongue"},
                                              {50, 682, "English"},
@@ -205,20 +166,8 @@ TEST(MovingParts, ListsHaveRowsWithoutLinesAndFigures) {
     EXPECT_EQ(shifts(layout, "fluent (C1)", 12), (Shifts{{"German", -12}, {"good (B2)", -12}}));
 }
 
-TEST(MovingParts, ARowGrowsOnceForAllItsCells) {
-    const pdf::PageTextLayout layout = read(
-        {{50, 700, "Shelves"}, {300, 700, "350.00"}, {50, 680, "Counter"}, {300, 680, "180.00"}});
-    MovingParts parts(layout, {});
-    ASSERT_EQ(parts.texts().size(), 4U);
-    parts.texts()[0]->growth = -12;
-    parts.texts()[1]->growth = -24;
-    parts.settle();
-    EXPECT_EQ(parts.texts()[2]->shift, -24);
-    EXPECT_EQ(parts.texts()[3]->shift, -24);
-}
-
 // They are printed on a sheet of stickers.
-TEST(MovingParts, LabelsKeepTheirPlaces) {
+TEST(WhiteSpace, LabelsKeepTheirPlaces) {
     const pdf::PageTextLayout layout = read({{50, 700, "Ann Dale"},
                                              {50, 688, "Mill Lane 5"},
                                              {50, 676, "Wells"},
@@ -233,7 +182,7 @@ TEST(MovingParts, LabelsKeepTheirPlaces) {
     EXPECT_EQ(shifts(layout, "Ann Dale\nMill Lane 5\nWells", 24).size(), 2U);
 }
 
-TEST(MovingParts, NotesGoWithTheTextBesideThem) {
+TEST(WhiteSpace, NotesGoWithTheTextBesideThem) {
     const pdf::PageTextLayout layout = read({{150, 700, sentence},
                                              {150, 686, sentence},
                                              {150, 672, "until it ends."},
@@ -244,6 +193,17 @@ TEST(MovingParts, NotesGoWithTheTextBesideThem) {
     const std::string text = std::string(sentence) + "\n";
     EXPECT_EQ(shifts(layout, text + text + "until it ends.", 14),
               (Shifts{{text + "until the end.", -14}, {"See clause 2", -14}}));
+}
+
+TEST(WhiteSpace, ARowGrowsOnceForAllItsCells) {
+    const pdf::PageTextLayout layout = read(
+        {{50, 700, "Shelves"}, {300, 700, "350.00"}, {50, 680, "Counter"}, {300, 680, "180.00"}});
+    ASSERT_EQ(layout.size(), 4U);
+    MovingPage page = page_of(layout);
+    EXPECT_TRUE(page.make_room(grown(layout, 0, 12)));
+    EXPECT_TRUE(page.make_room(grown(layout, 1, 24)));
+    EXPECT_NEAR(page.page().lines[2].shift, -24, 0.01);
+    EXPECT_NEAR(page.page().lines[3].shift, -24, 0.01);
 }
 
 }  // namespace

@@ -1,0 +1,153 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <unordered_map>
+
+#include "base/app_error.h"
+#include "pdf/page_objects.h"
+#include "pdf/text/grid/drawn_shapes.h"
+#include "read_back.h"
+#include "whole_page.h"
+
+namespace orvan::edit {
+
+namespace {
+
+// A page as it was and as it is, turned for texts that run one way.
+class ComparedPage {
+  public:
+    ComparedPage(const ReadPage& before, const ReadPage& after, const std::vector<MadeEdit>& edits,
+                 std::uint16_t direction)
+        : before_(before),
+          after_(after),
+          from_page_(pdf::turned_for_reading(direction, false)),
+          direction_(direction) {
+        for (const MadeEdit& made : edits) {
+            edited_.merge(made.old_texts());
+            edited_.merge(made.texts());
+        }
+    }
+
+    bool is_torn() {
+        const pdf::Page old_page = before_.document.load_page(before_.page);
+        const pdf::Page page = after_.document.load_page(after_.page);
+        if (!old_page || !page) throw AppError("That page does not exist.");
+        frame_ = pdf::displayed_frame(page);
+        for (const pdf::TextBlock& block : before_.texts) {
+            if (!edited_.contains(block.id) || block.place.direction != direction_) continue;
+            for (std::size_t i = 0; i < block.place.lines.size(); ++i)
+                own_lines_.push_back(standing_line(block, i));
+        }
+        add_shapes(pdf::read_drawn_shapes(old_page).turned(from_page_),
+                   pdf::read_drawn_shapes(page).turned(from_page_));
+        add_lines();
+        return !torn_places(standing_).empty();
+    }
+
+  private:
+    // Shapes keep their sides, and those with the same ones their order. Lines below words come and
+    // go with these.
+    void pair(const std::vector<Rect>& old_places, const std::vector<Rect>& places, bool is_whole) {
+        const auto by_sides = [](const std::vector<Rect>& all) {
+            std::map<std::pair<long, long>, std::vector<Rect>> groups;
+            for (const Rect& place : all)
+                groups[{std::lround(place.left), std::lround(place.right)}].push_back(place);
+            return groups;
+        };
+        const auto groups = by_sides(places);
+        for (const auto& [sides, old] : by_sides(old_places)) {
+            const auto now = groups.find(sides);
+            if (now == groups.end() || now->second.size() != old.size()) continue;
+            for (std::size_t i = 0; i < old.size(); ++i) {
+                const Rect& place = now->second[i];
+                const auto is_marked_by = [&](const StandingLine& line) {
+                    return marks(old[i], line);
+                };
+                if (std::ranges::none_of(own_lines_, is_marked_by))
+                    standing_.shapes.push_back({old[i], place.top - old[i].top,
+                                                place.bottom - old[i].bottom,
+                                                is_whole && !is_thin(old[i])});
+            }
+        }
+    }
+
+    void add_shapes(const pdf::DrawnShapes& before, const pdf::DrawnShapes& after) {
+        pair(before.rules, after.rules, false);
+        pair(before.frames, after.frames, false);
+        pair(before.areas, after.areas, false);
+        pair(before.pictures, after.pictures, true);
+        pair(before.drawings, after.drawings, true);
+    }
+
+    double height_at(const PrintedLetter& letter) const {
+        return from_page_.bounds(norm_rect_to_pdf(frame_, letter.box)).bottom;
+    }
+
+    void add_lines() {
+        std::unordered_map<std::uint64_t, std::vector<PrintedLetter>> letters;
+        for (const PrintedLetter& letter : printed_letters(after_.texts))
+            letters[letter.text % pdf::next_cell_id].push_back(letter);
+        for (std::size_t number = 0; number < before_.texts.size(); ++number) {
+            const pdf::TextBlock& block = before_.texts[number];
+            if (block.place.direction != direction_ || block.place.kind == pdf::TextKind::Mark)
+                continue;
+            const std::vector<PrintedLetter> old = printed_letters(block);
+            for (std::size_t i = 0; i < block.place.lines.size(); ++i) {
+                const auto first = std::ranges::find_if(old, [&](const PrintedLetter& letter) {
+                    return letter.run >= block.place.lines[i].first_run;
+                });
+                if (first == old.end()) continue;
+                const auto same = letters.find(first->text % pdf::next_cell_id);
+                if (same == letters.end()) continue;
+                const std::optional<double> way = way_of(*first, same->second);
+                // Where its own lines break is the edit's business.
+                if (!way || (i > 0 && edited_.contains(first->text))) continue;
+                standing_.lines.push_back(standing_line(block, i));
+                standing_.lines.back().block = number;
+                standing_.lines.back().shift = *way;
+                // The edit may have been about a part of the text.
+                if (edited_.contains(first->text)) standing_.lines.back().flows_on = false;
+            }
+        }
+    }
+
+    // Upwards. None when nobody can tell.
+    std::optional<double> way_of(const PrintedLetter& letter,
+                                 const std::vector<PrintedLetter>& now) const {
+        std::optional<double> way;
+        for (const PrintedLetter& other : now) {
+            const bool is_level = direction_ % 180 == 0;
+            const float aside = is_level ? other.box.x - letter.box.x : other.box.y - letter.box.y;
+            if (other.code != letter.code || std::abs(aside) > same_place) continue;
+            const double own = height_at(other) - height_at(letter);
+            if (!way || std::abs(own) < std::abs(*way)) way = own;
+        }
+        return way;
+    }
+
+    const ReadPage& before_;
+    const ReadPage& after_;
+    const Matrix from_page_;
+    const std::uint16_t direction_;
+    pdfobj::PageFrame frame_;
+    TextIds edited_;
+    std::vector<StandingLine> own_lines_;  // of the edited texts, whose marks go with their words
+    StandingPage standing_;
+};
+
+}  // namespace
+
+std::vector<std::size_t> find_tearing_edits(const ReadPage& before, const ReadPage& after,
+                                            const std::vector<MadeEdit>& edits) {
+    std::vector<std::uint16_t> directions;
+    for (const pdf::TextBlock& block : before.texts) {
+        if (std::ranges::find(directions, block.place.direction) == directions.end())
+            directions.push_back(block.place.direction);
+    }
+    const bool is_torn = std::ranges::any_of(directions, [&](std::uint16_t direction) {
+        return ComparedPage(before, after, edits, direction).is_torn();
+    });
+    return is_torn ? all_of(edits) : std::vector<std::size_t>();
+}
+
+}  // namespace orvan::edit

@@ -1,0 +1,516 @@
+#include "white_space.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <limits>
+#include <map>
+#include <numeric>
+
+#include "pdf/text/grid/drawn_shapes.h"
+
+namespace orvan::edit {
+
+namespace {
+
+using pdf::TextKind;
+
+constexpr double unlimited = std::numeric_limits<double>::infinity();
+constexpr double least_move = 0.5;  // points
+constexpr double edge = pdf::thickest_rule;
+
+// Headers, footers and numbers of lines keep their places, but for their like.
+bool makes_way(TextKind kind, TextKind own) {
+    constexpr TextKind fixed[] = {TextKind::Mark, TextKind::Header, TextKind::Footer};
+    const bool is_fixed = std::ranges::find(fixed, kind) != std::end(fixed);
+    return kind == own || (!is_fixed && own != TextKind::Footer && own != TextKind::Note);
+}
+
+}  // namespace
+
+double WhiteSpace::top_at(double left, double right) const {
+    constexpr double along = 1;  // points
+    double top = -unlimited;
+    for (const Part& part : parts) {
+        if (left < part.right + along && right > part.left - along) top = std::max(top, part.top);
+    }
+    return top;
+}
+
+double WhiteSpace::shift_of(const Rect& place, double y) const {
+    return y < top_at(place.left, place.right) ? shift_at(y) : 0;
+}
+
+double WhiteSpace::shift_at(double y) const {
+    double shift = 0;
+    for (const Strip& strip : strips) {
+        if (strip.y > y) shift -= strip.height;
+    }
+    return shift;
+}
+
+MovingPage::MovingPage(StandingPage page, std::vector<Rect> figures)
+    : page_(std::move(page)), figures_(std::move(figures)) {
+    for (const StandingShape& shape : page_.shapes) {
+        const auto line = std::ranges::find_if(
+            page_.lines, [&](const StandingLine& one) { return marks(shape.place, one); });
+        carriers_.push_back(line == page_.lines.end() ? -1 : line - page_.lines.begin());
+    }
+}
+
+// One way to open the strip, which begins as wide as the text and gets wider until the page holds
+// together.
+class MovingPage::Attempt {
+  public:
+    // Some programs write a column of cells as one text, whose lines may part.
+    Attempt(const MovingPage& page, const GrownText& text, double last_line, bool parts_lines)
+        : moving_(page),
+          page_(page.page_),
+          text_(text),
+          last_line_(last_line),
+          parts_lines_(parts_lines) {
+        find_heads();
+        find_row();
+    }
+
+    std::optional<WhiteSpace> run() const {
+        constexpr int most_tries = 30;
+        std::vector<WhiteSpace::Part> parts{{own_.left, own_.right, unlimited}};
+        for (int i = 0; i < most_tries; ++i) {
+            const std::optional<WhiteSpace> space = open(parts);
+            if (!space) return std::nullopt;
+            const std::vector<Rect> torn = torn_places(moved(*space));
+            if (torn.empty()) return space;
+            parts = space->parts;
+            const auto add_all = [&](const Rect& place) { return add(parts, place, place.top); };
+            if (std::ranges::count_if(torn, add_all) == 0) return std::nullopt;
+        }
+        return std::nullopt;
+    }
+
+    StandingPage moved(const WhiteSpace& space) const {
+        StandingPage page = page_;
+        for (std::size_t i = 0; i < page.lines.size(); ++i) {
+            if (makes_way(page.lines[i].kind, text_.kind))
+                page.lines[i].shift += space.shift_of(page.lines[i].place, heads_[i]);
+        }
+        for (std::size_t i = 0; i < page.shapes.size(); ++i) {
+            StandingShape& shape = page.shapes[i];
+            if (const std::ptrdiff_t carrier = moving_.carriers_[i]; carrier >= 0) {
+                shape.top_shift = shape.bottom_shift = page.lines[carrier].shift;
+            } else {
+                const Rect now = shape.now();
+                const double top = head_of(now);
+                const bool is_whole = shape.is_whole || top > now.top;
+                shape.top_shift += space.shift_of(now, top);
+                shape.bottom_shift += space.shift_of(now, is_whole ? top : now.bottom);
+            }
+        }
+        return page;
+    }
+
+  private:
+    // Whether there is more to move now: this as well, and all that is below it.
+    static bool add(std::vector<WhiteSpace::Part>& parts, const Rect& place, double top) {
+        const double end = top + edge;
+        const auto holds = [&](const WhiteSpace::Part& part) {
+            return part.left <= place.left && part.right >= place.right && part.top >= end;
+        };
+        if (std::ranges::any_of(parts, holds)) return false;
+        parts.push_back({place.left, place.right, end});
+        return true;
+    }
+
+    // What is drawn in a figure moves with it.
+    double head_of(const Rect& place) const {
+        double top = place.top;
+        for (const Rect& figure : moving_.figures_) {
+            if (!place.intersected(figure).empty()) top = std::max(top, figure.top);
+        }
+        return top;
+    }
+
+    void find_heads() {
+        for (std::size_t i = 0; i < page_.lines.size(); ++i) {
+            const StandingLine& line = page_.lines[i];
+            const std::size_t first =
+                std::ranges::find(page_.lines, line.block, &StandingLine::block) -
+                page_.lines.begin();
+            const bool goes_on = first < i && (!parts_lines_ || page_.lines[i - 1].flows_on ||
+                                               moving_.changed_.contains(line.block));
+            Rect place = line.now();
+            place.top = place.bottom + 0.3 * line.size;
+            heads_.push_back(!goes_on      ? head_of(place)
+                             : line.is_new ? heads_[first]
+                                           : heads_[i - 1]);
+        }
+    }
+
+    // The text with what stands beside it: the lowest baseline of these, before and now.
+    void find_row() {
+        std::vector<const StandingLine*> own;
+        double beside = unlimited, new_last = unlimited;
+        for (const StandingLine& line : page_.lines) {
+            if (line.block != text_.block) continue;
+            own_ = own_ == Rect() ? line.now() : pdf::united(own_, line.now());
+            if (!line.is_gone) new_last = std::min(new_last, line.now().bottom);
+            if (!line.is_new) own.push_back(&line);
+        }
+        const std::optional<pdf::TableSpan>& rows = own.front()->rows;
+        in_row_.resize(page_.lines.size());
+        double next = -unlimited;  // below the text itself
+        for (std::size_t i = 0; i < page_.lines.size(); ++i) {
+            const StandingLine& line = page_.lines[i];
+            in_row_[i] = line.block != text_.block &&
+                         std::ranges::any_of(
+                             own, [&](const StandingLine* one) { return share_row(*one, line); });
+            const bool is_below_it = line.place.left < own_.right && line.place.right > own_.left;
+            if (is_below_it && is_below(i)) next = std::max(next, line.now().top);
+        }
+        for (std::size_t i = 0; i < page_.lines.size(); ++i) {
+            const std::optional<pdf::TableSpan>& others = page_.lines[i].rows;
+            const bool ends_here = !rows || !others || others->last <= rows->last;
+            const double end = in_row_[i] && ends_here ? end_of(i) : unlimited;
+            if (end > next) beside = std::min(beside, end);
+        }
+        row_end_ = std::min(beside, last_line_);
+        growth_ = row_end_ - std::min(beside, text_.stays ? last_line_ : new_last);
+    }
+
+    // The last baseline of what moves with the line.
+    double end_of(std::size_t index) const {
+        double end = unlimited;
+        for (std::size_t i = 0; i < page_.lines.size(); ++i) {
+            const bool is_of_it =
+                page_.lines[i].block == page_.lines[index].block && heads_[i] == heads_[index];
+            if (is_of_it && !page_.lines[i].is_gone)
+                end = std::min(end, page_.lines[i].now().bottom);
+        }
+        return end;
+    }
+
+    bool is_below(std::size_t index) const {
+        const StandingLine& line = page_.lines[index];
+        const double top = heads_[index] + (pdf::height_of_type - 0.3) * line.size;
+        return line.block != text_.block && !in_row_[index] && top < last_line_ + 0.1 * line.size &&
+               line.now().bottom >= text_.foot && makes_way(line.kind, text_.kind);
+    }
+    // Some boxes end right at the baseline.
+    bool is_below(double y) const { return y < row_end_ + 0.1 * text_.size && y > text_.foot; }
+
+    // The highest of what lies below the text. What moves takes along all that it does not leave
+    // room for.
+    double find_next(std::vector<WhiteSpace::Part>& parts) const {
+        double next = -unlimited;
+        for (bool has_more = true; has_more;) {
+            has_more = false;
+            const WhiteSpace space{parts};
+            const auto look_at = [&](const Rect& place, double y, double reach) {
+                if (reach >= space.top_at(place.left, place.right)) return;
+                next = std::max(next, y);
+                has_more |= add(parts, place, y);
+            };
+            for (std::size_t i = 0; i < page_.lines.size(); ++i) {
+                const Rect place = page_.lines[i].now();
+                if (is_below(i)) look_at(place, place.top, place.bottom + edge);
+            }
+            for (std::size_t i = 0; i < page_.shapes.size(); ++i) {
+                const Rect place = page_.shapes[i].now();
+                if (moving_.carriers_[i] >= 0) continue;
+                const bool is_whole = page_.shapes[i].is_whole;
+                if (is_below(place.top))
+                    look_at(place, place.top, is_whole ? place.bottom + edge : place.top);
+                if (is_below(place.bottom) && !is_whole) look_at(place, place.bottom, place.bottom);
+            }
+        }
+        return next;
+    }
+
+    // How much lower the text may reach in its cell or box: one that has room for a line is filled
+    // before it grows.
+    double spare_room(double next) const {
+        double above = unlimited;
+        bool ends_here = false;
+        for (const StandingShape& shape : page_.shapes) {
+            const Rect place = shape.now();
+            if (place.left > own_.left || place.right < own_.right) continue;
+            for (const double y : {place.top, place.bottom}) {
+                if (y > own_.top) above = std::min(above, y - own_.top);
+                ends_here |= std::abs(y - next) < edge;
+            }
+        }
+        const double white = row_end_ - next;
+        return ends_here && white > above + text_.size ? white - least_white() : spare_line();
+    }
+
+    // Labels on a sheet of stickers all have one height, whatever they hold: as much as the highest
+    // of them there is room for on each.
+    double spare_line() const {
+        std::map<double, double, std::greater<>> labels;  // where they begin, and how high they are
+        for (const StandingLine& line : page_.lines) {
+            const bool is_in_column = std::abs(line.place.left - own_.left) < pdf::same_place;
+            if (!is_in_column || line.is_new) continue;
+            const auto first = std::ranges::find(page_.lines, line.block, &StandingLine::block);
+            double& height = labels[std::round(first->now().top)];
+            height = std::max(height, first->now().top - line.now().bottom);
+        }
+        constexpr std::size_t fewest = 3;
+        if (labels.size() < fewest) return 0;
+        const double pitch = labels.begin()->first - std::next(labels.begin())->first;
+        double highest = 0, lowest = unlimited;
+        for (auto label = labels.begin(); label != labels.end(); ++label) {
+            const auto next = std::next(label);
+            if (next != labels.end() && std::abs(label->first - next->first - pitch) > 1) return 0;
+            highest = std::max(highest, label->second);
+            lowest = std::min(lowest, label->second);
+        }
+        if (highest >= pitch || highest - lowest <= text_.size) return 0;
+        return std::max(highest - (own_.top - last_line_), 0.0);
+    }
+
+    // That a text leaves below itself, above a line.
+    double least_white() const {
+        double least = text_.size;
+        for (const StandingLine& line : page_.lines) {
+            const Rect now = line.now();
+            for (const StandingShape& shape : page_.shapes) {
+                const Rect place = shape.now();
+                if (place.left > now.left || place.right < now.right || line.is_new) continue;
+                for (const double y : {place.top, place.bottom}) {
+                    if (y < now.bottom - 0.2 * line.size) least = std::min(least, now.bottom - y);
+                }
+            }
+        }
+        return least;
+    }
+
+    std::optional<WhiteSpace> open(std::vector<WhiteSpace::Part> parts) const {
+        const double next = find_next(parts);
+        WhiteSpace space{std::move(parts), between()};
+        double height = growth_;
+        if (text_.is_gone) height = next == -unlimited ? 0 : next - own_.top;
+        if (height > 0) height = std::max(height - spare_room(next), 0.0);
+        for (const Strip& strip : space.strips)
+            height -= strip.height;
+        if (std::abs(height) < least_move && space.strips.empty()) return space;
+        const double y = std::max(next, text_.foot);
+        space.strips.push_back(
+            {y + std::min(edge, (row_end_ + 0.25 * text_.size - y) / 2), height});
+        const bool has_room = text_.kind == TextKind::Footer ? rise(space) : fit(space);
+        if (!has_room) return std::nullopt;
+        double all = 0;
+        for (const Strip& strip : space.strips)
+            all += strip.height;
+        space.strips.push_back({text_.foot, -all});
+        return space;
+    }
+
+    // Where lines of the text itself have parted, what stands beside them does so, too.
+    std::vector<Strip> between() const {
+        std::vector<Strip> strips;
+        double before = 0;
+        for (const StandingLine& line : page_.lines) {
+            if (line.block != text_.block || line.is_new) continue;
+            if (line.own_shift != before) {
+                strips.push_back({line.now().top - line.own_shift, before - line.own_shift});
+                before = line.own_shift;
+            }
+        }
+        return strips;
+    }
+
+    // Notes at the foot of the page stand on it, and grow upwards.
+    bool rise(WhiteSpace& space) const {
+        double top = own_.top;
+        for (std::size_t i = 0; i < page_.lines.size(); ++i) {
+            if (makes_way(page_.lines[i].kind, text_.kind) && reaches(space, page_.lines[i].now()))
+                top = std::max(top, page_.lines[i].now().top);
+        }
+        for (const StandingShape& shape : page_.shapes) {
+            if (reaches(space, shape.now()) && shape.now().top < text_.head)
+                top = std::max(top, shape.now().top);
+        }
+        const double height =
+            std::accumulate(space.strips.begin(), space.strips.end(), 0.0,
+                            [](double sum, const Strip& strip) { return sum + strip.height; });
+        if (text_.head - top - height < text_.size / 2) return height <= 0;
+        space.strips.push_back({top + edge, -height});
+        return true;
+    }
+
+    // A full page runs one line longer. What is still lacking comes from the gaps between its
+    // texts, and only then these go down as far as they may.
+    bool fit(WhiteSpace& space) const {
+        double end = unlimited, former = last_line_;
+        const auto look_at = [&](const Rect& place, double shift) {
+            end = std::min(end, place.bottom + shift);
+            former = std::min(former, place.bottom);
+        };
+        for (std::size_t i = 0; i < page_.lines.size(); ++i) {
+            const StandingLine& line = page_.lines[i];
+            if (line.block == text_.block && !line.is_gone) end = std::min(end, line.now().bottom);
+            if (is_below(i)) look_at(line.now(), space.shift_of(line.place, heads_[i]));
+        }
+        for (std::size_t i = 0; i < page_.shapes.size(); ++i) {
+            const Rect place = page_.shapes[i].now();
+            if (moving_.carriers_[i] < 0 && is_below(place.bottom))
+                look_at(place, space.shift_of(place, place.bottom));
+        }
+        if (end >= former) return true;
+        const double foot = std::max(std::min(former - text_.pitch, text_.usual_foot),
+                                     text_.foot + 0.5 * text_.size);
+        if (end < foot) end += ease_gaps(space, foot - end);
+        return end > text_.foot - least_move;
+    }
+
+    static bool reaches(const WhiteSpace& space, const Rect& place) {
+        return place.bottom < space.top_at(place.left, place.right);
+    }
+
+    struct Band {
+        double top = 0;
+        double bottom = 0;
+        bool is_table = false;  // which keeps its height
+    };
+    // All that stands there, from the top down.
+    std::vector<Band> find_bands(const WhiteSpace& space) const {
+        std::vector<Band> all, bands;
+        for (const StandingLine& line : page_.lines) {
+            const Rect now = line.now();
+            if (makes_way(line.kind, text_.kind) && reaches(space, now) && now.bottom > text_.foot)
+                all.push_back({now.top, now.bottom, line.kind == TextKind::Cell});
+        }
+        for (const StandingShape& shape : page_.shapes) {
+            const Rect now = shape.now();
+            if (reaches(space, now) && now.bottom > text_.foot && now.top < text_.head)
+                all.push_back({now.top, now.bottom});
+        }
+        std::ranges::sort(all, std::greater(), &Band::top);
+        for (const Band& band : all) {
+            if (!bands.empty() && band.top >= bands.back().bottom) {
+                bands.back().bottom = std::min(bands.back().bottom, band.bottom);
+                bands.back().is_table |= band.is_table;
+            } else {
+                bands.push_back(band);
+            }
+        }
+        return bands;
+    }
+
+    // All gaps give the same part of what they have: so nobody can tell which paragraph has grown.
+    double ease_gaps(WhiteSpace& space, double lacking) const {
+        const std::vector<Band> bands = find_bands(space);
+        std::vector<double> gaps(bands.size()), empty_lines(gaps);
+        const double least = text_.pitch - 0.45 * text_.size;
+        for (std::size_t i = 1; i < bands.size(); ++i) {
+            if (bands[i - 1].is_table) continue;
+            gaps[i] = std::max(bands[i - 1].bottom - bands[i].top - least, 0.0);
+            if (bands[i].top < own_.top) empty_lines[i] = std::max(gaps[i] - 2 * text_.pitch, 0.0);
+        }
+        const auto sum = [](const std::vector<double>& all) {
+            return std::accumulate(all.begin(), all.end(), 0.0);
+        };
+        if (sum(empty_lines) >= lacking) gaps = std::move(empty_lines);
+        const double part = lacking / std::max(sum(gaps), lacking);
+        for (std::size_t i = 1; i < bands.size(); ++i) {
+            if (gaps[i] > 0) space.strips.push_back({bands[i].top + edge / 2, -part * gaps[i]});
+        }
+        return part * sum(gaps);
+    }
+
+    const MovingPage& moving_;
+    const StandingPage& page_;
+    const GrownText& text_;
+    const double last_line_;  // of the text, before
+    const bool parts_lines_;
+    Rect own_{};
+    std::vector<double> heads_;  // of each line: where what moves with it begins
+    std::vector<bool> in_row_;   // of the text
+    double row_end_ = 0;
+    double growth_ = 0;  // downwards
+};
+
+// Answers its last baseline so far.
+double MovingPage::set_lines(const GrownText& text) {
+    std::vector<StandingLine>& lines = page_.lines;
+    const auto begin = std::ranges::find(lines, text.block, &StandingLine::block);
+    const auto end = std::find_if(
+        begin, lines.end(), [&](const StandingLine& line) { return line.block != text.block; });
+    const double last_line = std::prev(end)->now().bottom;
+    StandingLine next = *begin;
+    for (auto line = begin; line != end; ++line) {
+        const std::size_t index = line - begin;
+        const std::optional<double> shift =
+            index < text.old_lines.size() ? text.old_lines[index] : std::nullopt;
+        line->own_shift = shift.value_or(0);
+        line->shift += line->own_shift;
+        line->is_gone = !shift;
+    }
+    next.is_new = true;
+    for (const Rect& place : text.new_lines) {
+        next.place = place;
+        lines.push_back(next);
+    }
+    return last_line;
+}
+
+// Texts in the middle of a cell that has got higher or lower, where nothing else shares their line.
+void MovingPage::centre_cells() {
+    StandingPage centred = page_;
+    for (StandingLine& line : centred.lines) {
+        const auto is_of_it = [&](const StandingLine& other) { return other.block == line.block; };
+        const auto is_beside = [&](const StandingLine& other) {
+            return !is_of_it(other) && share_row(line, other);
+        };
+        if (changed_.contains(line.block) || std::ranges::count_if(page_.lines, is_of_it) > 1 ||
+            std::ranges::any_of(page_.lines, is_beside))
+            continue;
+        double above = unlimited, below = unlimited, above_shift = 0, below_shift = 0;
+        for (const StandingShape& shape : page_.shapes) {
+            const Rect& place = shape.place;
+            if (place.left > line.place.left || place.right < line.place.right) continue;
+            for (const auto& [y, shift] :
+                 {std::pair(place.top, shape.top_shift), {place.bottom, shape.bottom_shift}}) {
+                if (y > line.place.top && y - line.place.top < above) {
+                    above = y - line.place.top;
+                    above_shift = shift;
+                } else if (y < line.place.bottom && line.place.bottom - y < below) {
+                    below = line.place.bottom - y;
+                    below_shift = shift;
+                }
+            }
+        }
+        const auto is_in_cell = [&](const StandingLine& other) {
+            return other.block != line.block && other.place.left < line.place.right &&
+                   other.place.right > line.place.left &&
+                   other.place.bottom < line.place.top + above &&
+                   other.place.top > line.place.bottom - below;
+        };
+        const bool is_in_middle = std::abs(above - below) < 0.5 * line.size &&
+                                  above + below > line.size &&
+                                  std::ranges::none_of(page_.lines, is_in_cell);
+        if (is_in_middle && above_shift != below_shift && line.shift == above_shift)
+            line.shift = (above_shift + below_shift) / 2;
+    }
+    if (torn_places(centred).empty()) page_ = std::move(centred);
+}
+
+std::optional<WhiteSpace> MovingPage::make_room(const GrownText& text) {
+    const bool has_old_lines =
+        std::ranges::all_of(text.old_lines, [](const auto& shift) { return shift == 0.0; });
+    if (has_old_lines && text.new_lines.empty()) return WhiteSpace();
+    const double last_line = set_lines(text);
+    changed_.insert(text.block);
+    for (const bool parts_lines : {false, true}) {
+        const Attempt attempt(*this, text, last_line, parts_lines);
+        if (const std::optional<WhiteSpace> space = attempt.run()) {
+            page_ = attempt.moved(*space);
+            centre_cells();
+            return space;
+        }
+    }
+    if (!text.new_lines.empty()) return std::nullopt;
+    return WhiteSpace();  // what has got shorter can leave its room free
+}
+
+}  // namespace orvan::edit
