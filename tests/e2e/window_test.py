@@ -29,3 +29,24 @@ class Window(WindowCase):
         page = self.open()
         page.wait('[data-testid="start-page"]')
         self.assertTrue(page.run("return matchMedia('(prefers-color-scheme: dark)').matches"))
+
+    def test_shows_pages_pixel_for_pixel_where_text_is_larger(self):
+        for ratio in (1.25, 1.5):
+            with self.subTest(ratio):
+                self.desktop.environment["GDK_DPI_SCALE"] = str(ratio)
+                page = self.open(self.file)
+                self.wait_for_picture(1)
+                left, top, width, drawn = page.run("""
+                    const picture = document.querySelector('.viewer [data-page="1"] img');
+                    const { left, top } = picture.getBoundingClientRect();
+                    const pixels = new OffscreenCanvas(picture.naturalWidth, 200).getContext('2d');
+                    pixels.drawImage(picture, 0, 0);
+                    const { data } = pixels.getImageData(0, 0, picture.naturalWidth, 200);
+                    return [left, top, picture.naturalWidth, [...data]]""")
+                colours = list(zip(drawn[::4], drawn[1::4], drawn[2::4]))
+                rows = [colours[start:start + width] for start in range(0, len(colours), width)]
+                self.assertGreater(len(set(colours)), 20)
+                wait_for("the same on the screen", lambda: rows == list(
+                    self.desktop.seen(ratio * left, ratio * top, width, len(rows))))
+                self.desktop.press("ctrl+q")
+                self.wait_for_end()
