@@ -30,20 +30,11 @@ class Appearance {
         g_signal_connect_swapped(settings_, "notify::gtk-theme-name", G_CALLBACK(on_theme), this);
     }
 
-    // The value arrives inside one or two layers of variants, as the desktop's age has it.
     void wish(const char* setting, GVariant* value) {
-        GVariant* inner = g_variant_ref(value);
-        while (g_variant_is_of_type(inner, G_VARIANT_TYPE_VARIANT)) {
-            GVariant* next = g_variant_get_variant(inner);
-            g_variant_unref(inner);
-            inner = next;
-        }
-        if (g_variant_is_of_type(inner, G_VARIANT_TYPE_UINT32)) {
-            const std::uint32_t wished = g_variant_get_uint32(inner);
-            if (std::strcmp(setting, "color-scheme") == 0) wishes_.colour_scheme = wished;
-            if (std::strcmp(setting, "contrast") == 0) wishes_.contrast = wished;
-        }
-        g_variant_unref(inner);
+        if (!g_variant_is_of_type(value, G_VARIANT_TYPE_UINT32)) return;
+        const std::uint32_t wished = g_variant_get_uint32(value);
+        if (std::strcmp(setting, "color-scheme") == 0) wishes_.colour_scheme = wished;
+        if (std::strcmp(setting, "contrast") == 0) wishes_.contrast = wished;
     }
 
     void apply() {

@@ -120,9 +120,16 @@ class Desktop:
 
     def offer_screenshot(self, picture):
         """Answers requests for one with this picture, as desktops do that allow nothing else."""
-        portal = self.start(str(BUILD / "screenshot-portal"), str(picture), stdout=subprocess.PIPE)
-        portal.stdout.readline()
-        portal.stdout.close()
+        self._offer("screenshot-portal", picture)
+
+    def prefer(self, colour_scheme, contrast):
+        """What desktops tell programs, as numbers; 0 is for no wish."""
+        self._offer("settings-portal", colour_scheme, contrast)
+
+    def _offer(self, portal, *arguments):
+        process = self.start(str(BUILD / portal), *map(str, arguments), stdout=subprocess.PIPE)
+        process.stdout.readline()
+        process.stdout.close()
 
     def ink(self, left, top, width, height):
         """Left, top, right and bottom of what is dark in a part of the window; None for no ink."""

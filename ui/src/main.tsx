@@ -17,6 +17,7 @@ import { loadFirstPicture } from './viewer/first-picture';
 import { notifyFailure } from './widgets/notices';
 import { followPixelRatio } from './widgets/pixel-ratio';
 import './workspace/workspace.css';
+import './app/contrast.css';
 
 addEventListener('keydown', handleKeys);
 followPixelRatio();
