@@ -3,6 +3,7 @@
 #include <gtk/gtk.h>
 #include <webkit2/webkit2.h>
 
+#include "colour_scheme.h"
 #include "dialogs.h"
 #include "file_drop.h"
 #include "graphics.h"
@@ -47,14 +48,6 @@ Bytes read_body(WebKitURISchemeRequest* request) {
         if (got <= 0) return body;
         append(body, ByteView(buffer, static_cast<std::size_t>(got)));
     }
-}
-
-// Themes have many names; what they paint windows with tells.
-bool is_dark(GtkWidget* window) {
-    GdkRGBA ground{};
-    GtkStyleContext* style = gtk_widget_get_style_context(window);
-    if (gtk_style_context_lookup_color(style, "theme_bg_color", &ground) == FALSE) return false;
-    return ground.red + ground.green + ground.blue < 1.5;
 }
 
 void respond(WebKitURISchemeRequest* request, const PageResponse& response,
@@ -263,7 +256,7 @@ struct MainWindow::Parts {
         gtk_widget_set_size_request(GTK_WIDGET(view), setup.minimum_width, setup.minimum_height);
         gtk_container_add(GTK_CONTAINER(window), GTK_WIDGET(view));
         GdkRGBA ground{};
-        gdk_rgba_parse(&ground, (is_dark(window) ? setup.dark_ground : setup.light_ground).c_str());
+        gdk_rgba_parse(&ground, (is_theme_dark() ? setup.dark_ground : setup.light_ground).c_str());
         webkit_web_view_set_background_color(view, &ground);
         g_signal_connect(window, "delete-event", G_CALLBACK(on_delete), this);
         g_signal_connect(view, "notify::title", G_CALLBACK(on_title), this);

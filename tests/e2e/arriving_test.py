@@ -29,6 +29,16 @@ class Arriving(WindowCase):
                          [1, 2, 3, 4, 5])
         self.assertGreater(page_numbers(self.file)[2], 5)
 
+    def test_larger_text_does_not_move_where_they_land(self):
+        self.desktop.environment["GDK_DPI_SCALE"] = "1.5"
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        x, y = self.middle_of('[data-testid="thumbnail"][data-page="2"] span')
+        self.desktop.drop([self.other], 1.5 * x, 1.5 * y)
+        page.wait('[data-testid="tab-unsaved"]')
+        self.save_with_keys()
+        self.assertGreater(page_numbers(self.file)[2], 5)
+
     def test_from_a_tab_comes_what_that_shows(self):
         page = self.open(self.file, self.other)
         self.wait_for_active("other.pdf")

@@ -120,12 +120,26 @@ class Desktop:
 
     def offer_screenshot(self, picture):
         """Answers requests for one with this picture, as desktops do that allow nothing else."""
-        portal = self.start(str(BUILD / "screenshot-portal"), str(picture), stdout=subprocess.PIPE)
-        portal.stdout.readline()
-        portal.stdout.close()
+        self._offer("screenshot-portal", picture)
+
+    def prefer(self, colour_scheme, contrast):
+        """What desktops tell programs, as numbers; 0 is for no wish."""
+        self._offer("settings-portal", colour_scheme, contrast)
+
+    def _offer(self, portal, *arguments):
+        process = self.start(str(BUILD / portal), *map(str, arguments), stdout=subprocess.PIPE)
+        process.stdout.readline()
+        process.stdout.close()
 
     def ink(self, left, top, width, height):
         """Left, top, right and bottom of what is dark in a part of the window; None for no ink."""
+        dark = [(column, row) for row, pixels in enumerate(self.seen(left, top, width, height))
+                for column, pixel in enumerate(pixels) if max(pixel) < 110]
+        columns, rows = zip(*dark) if dark else ((), ())
+        return dark and [min(columns), min(rows), max(columns), max(rows)]
+
+    def seen(self, left, top, width, height):
+        """Rows of pixels (red, green, blue) in a part of the window."""
         window = self._window()
         # The pointer is in the picture, too. Outside of the window it would take the keyboard away.
         self._control("mousemove", "--window", window, "5", "5")
@@ -134,14 +148,10 @@ class Desktop:
         screen = (self.folder / "Xvfb_screen0").read_bytes()
         header = struct.unpack(">25I", screen[:100])  # of the format that xwd writes
         row_length, start = header[12], header[0] + 12 * header[19] + 4 * round(x + left)
-        dark = []
         for row in range(round(height)):
             at = start + (round(y + top) + row) * row_length
             pixels = screen[at:at + 4 * round(width)]
-            dark += [(column, row) for column, pixel in enumerate(
-                zip(pixels[::4], pixels[1::4], pixels[2::4])) if max(pixel) < 110]
-        columns, rows = zip(*dark) if dark else ((), ())
-        return dark and [min(columns), min(rows), max(columns), max(rows)]
+            yield list(zip(pixels[2::4], pixels[1::4], pixels[::4]))
 
     def capture_screen(self, output):
         return subprocess.run([BUILD / "screencapture", "-i", output], env=self.environment,

@@ -5,7 +5,7 @@ import './app/app.css';
 import './widgets/widgets.css';
 import { handleKeys } from './actions/keyboard';
 import { App } from './app/app';
-import { type Point, dropFiles, filesOver } from './files/dropping';
+import { type Point, dragFiles, dropFiles } from './files/dropping';
 import { openFiles } from './files/opening';
 import { closeWindow } from './files/closing';
 import { continueSession, keepSession } from './app/session';
@@ -15,12 +15,15 @@ import './tools/all-tools';
 import { language } from './language/language';
 import { loadFirstPicture } from './viewer/first-picture';
 import { notifyFailure } from './widgets/notices';
+import { followPixelRatio } from './widgets/pixel-ratio';
 import './workspace/workspace.css';
+import './app/contrast.css';
 
 addEventListener('keydown', handleKeys);
+followPixelRatio();
 
 window.orvan.listen<string[]>('open-file', openFiles);
-window.orvan.listen<Point | null>('files-dragged', (at) => (filesOver.value = at ?? undefined));
+window.orvan.listen<Point | null>('files-dragged', dragFiles);
 window.orvan.listen('files-dropped', dropFiles);
 window.orvan.listen<string>('print-capture', async (path) =>
   (await import('./tools/print/captured')).keepCaptured(path),

@@ -1,5 +1,6 @@
 import { computed, signal } from '@preact/signals';
 import { attempt } from '../widgets/notices';
+import { magnification } from '../widgets/pixel-ratio';
 import { openFiles } from './opening';
 
 /** In CSS pixels of the window. */
@@ -34,7 +35,15 @@ export function addDropTarget(target: DropTarget) {
   };
 }
 
-export function dropFiles({ paths, ...point }: Point & { paths: string[] }) {
+/** The window counts in pixels of its own. */
+const inPage = ({ x, y }: Point): Point => ({ x: x / magnification(), y: y / magnification() });
+
+export function dragFiles(at: Point | null) {
+  filesOver.value = at ? inPage(at) : undefined;
+}
+
+export function dropFiles({ paths, ...at }: Point & { paths: string[] }) {
+  const point = inPage(at);
   const target = targetAt(point);
   if (target) void attempt(target, () => target.drop(paths, point));
   else void openFiles(paths);

@@ -6,6 +6,7 @@ import { freePicture } from '../viewer/free-picture';
 import type { PictureLoader } from '../viewer/picture-loader';
 import type { Previews } from '../viewer/previews';
 import { followPointer } from '../widgets/follow-pointer';
+import { pixelRatio } from '../widgets/pixel-ratio';
 import type { Point } from '../files/dropping';
 import { GridLayout } from './grid';
 import { pickPage } from './selection';
@@ -364,8 +365,8 @@ function drawSmoothly(
   width: number,
   height: number,
 ) {
-  canvas.width = Math.round(width * devicePixelRatio);
-  canvas.height = Math.round(height * devicePixelRatio);
+  canvas.width = Math.round(width * pixelRatio.peek());
+  canvas.height = Math.round(height * pixelRatio.peek());
   const context = canvas.getContext('2d')!;
   context.imageSmoothingQuality = 'high';
   context.drawImage(picture, 0, 0, canvas.width, canvas.height);

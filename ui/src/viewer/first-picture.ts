@@ -1,4 +1,5 @@
 import { activeDocument } from '../documents/documents';
+import { pixelRatio } from '../widgets/pixel-ratio';
 import { widthBesidePanels } from '../workspace/places';
 import { largestZoomFor, pixelsPerPoint, zoomFor } from './layout';
 import { wholeScale } from './page-pictures';
@@ -22,7 +23,7 @@ export async function loadFirstPicture() {
   const width = widthBesidePanels() - scrollBar;
   const fitted = pages.find(({ id }) => id === fittedTo) ?? page;
   const zoom = Math.min(zoomFor(mode, fitted, { width, height: 0 }), largestZoomFor(pages));
-  const scale = zoom * pixelsPerPoint * devicePixelRatio;
+  const scale = zoom * pixelsPerPoint * pixelRatio.peek();
   const isWhole = wholeScale(page, scale) === scale;
   if (isWhole) await pictureLoader.loadAhead(document, index, scale);
 }

@@ -8,8 +8,10 @@ describe('PageLayout', () => {
   const layout = new PageLayout([a4, a3, a4], 1, 1.5, 1000);
 
   it('places pages on whole screen pixels, one below the other', () => {
-    for (const box of layout.boxes)
-      for (const value of Object.values(box)) expect((value * 1.5) % 1).toBeCloseTo(0, 6);
+    for (const ratio of [1, 1.25, 1.5, 2])
+      for (const box of new PageLayout([a4, a3, a4], 1, ratio, 1000).boxes)
+        for (const value of Object.values(box))
+          expect(value * ratio - Math.round(value * ratio)).toBeCloseTo(0, 6);
     expect(layout.boxes[1]!.top).toBeGreaterThan(layout.boxes[0]!.top + layout.boxes[0]!.height);
   });
 

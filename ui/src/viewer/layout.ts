@@ -29,21 +29,23 @@ export class PageLayout {
   readonly boxes: Box[] = [];
   readonly width: number;
   readonly height: number;
+  /** Than the view; what stands out by less than a pixel comes of rounding. */
+  readonly isWide: boolean;
 
   constructor(pages: readonly Size[], zoom: number, pixelRatio: number, viewportWidth: number) {
-    const scale = zoom * pixelsPerPoint * pixelRatio;
-    const toScreen = (points: number) => Math.max(Math.round(points * scale), 1) / pixelRatio;
+    const whole = (pixels: number) => Math.round(pixels * pixelRatio) / pixelRatio;
+    const toScreen = (points: number) => Math.max(whole(points * zoom * pixelsPerPoint), 1 / pixelRatio);
     const widest = pages.reduce((most, page) => Math.max(most, toScreen(page.width)), 0);
-    this.width = Math.max(widest + 2 * margin, viewportWidth);
-    let top = margin;
+    this.isWide = widest + 2 * margin >= viewportWidth + 1;
+    this.width = this.isWide ? widest + 2 * margin : viewportWidth;
+    let top = whole(margin);
     for (const page of pages) {
       const width = toScreen(page.width);
       const height = toScreen(page.height);
-      const left = Math.round(((this.width - width) / 2) * pixelRatio) / pixelRatio;
-      this.boxes.push({ left, top, width, height });
-      top += height + gap;
+      this.boxes.push({ left: whole((this.width - width) / 2), top, width, height });
+      top += height + whole(gap);
     }
-    this.height = top - gap + margin;
+    this.height = top - whole(gap) + margin;
   }
 
   /** The page at this height; in a gap, the page after it. */

@@ -1,9 +1,11 @@
 import type { OpenDocument, Page } from '../documents/open-document';
+import { pixelRatio } from '../widgets/pixel-ratio';
 import { freePicture } from './free-picture';
 import type { PictureLoader, PictureRequest } from './picture-loader';
 
 interface Preview {
   look: number;
+  scale: number;
   /** None for a page that could not be drawn. */
   picture?: HTMLImageElement;
 }
@@ -44,21 +46,22 @@ export class Previews {
 
   /** A request for the preview, unless it is there or on its way. */
   request(page: Page): PictureRequest | undefined {
-    const scale = Math.min(width / page.width, height / page.height) * devicePixelRatio;
-    if (this.#previews.get(page.id)?.look === page.look) return undefined;
+    const scale = Math.min(width / page.width, height / page.height) * pixelRatio.peek();
+    const kept = this.#previews.get(page.id);
+    if (kept?.look === page.look && kept.scale === scale) return undefined;
     if (this.loader.isLoading(page, scale)) return undefined;
     return {
       document: this.document,
       page,
       scale,
-      accept: (picture) => this.#keep(page, picture),
-      fail: () => this.#keep(page),
+      accept: (picture) => this.#keep(page, scale, picture),
+      fail: () => this.#keep(page, scale),
     };
   }
 
-  #keep(page: Page, picture?: HTMLImageElement) {
+  #keep(page: Page, scale: number, picture?: HTMLImageElement) {
     this.#drop(page.id);
-    this.#previews.set(page.id, { look: page.look, picture });
+    this.#previews.set(page.id, { look: page.look, scale, picture });
     if (this.#previews.size > mostPreviews) {
       const [oldest] = this.#previews.keys();
       this.#drop(oldest!);

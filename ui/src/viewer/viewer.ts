@@ -1,6 +1,7 @@
 import { effect, signal } from '@preact/signals';
 import { type OpenDocument, type Page, type ZoomMode, newLooks } from '../documents/open-document';
 import { rememberPlace } from '../documents/reading-places';
+import { pixelRatio } from '../widgets/pixel-ratio';
 import { widthBesidePanels } from '../workspace/places';
 import {
   type Box,
@@ -92,7 +93,7 @@ export class Viewer {
       visible: () => this.#visible(),
       motion: () => (this.#isZooming ? 'zooming' : this.#isRushing ? 'rushing' : 'none'),
       direction: () => this.#direction,
-      scale: () => this.zoom.peek() * pixelsPerPoint * devicePixelRatio,
+      scale: () => this.zoom.peek() * pixelsPerPoint * pixelRatio.peek(),
       seenPart: (index: number, around: number) => this.#seenPart(index, around),
     } satisfies PictureNeeds;
     this.#pictures = new PagePictures(document, loader, previews, needs, texts.failure);
@@ -117,7 +118,7 @@ export class Viewer {
     this.#cleanUp.push(
       () => this.#firstTouch.abort(),
       () => resizing.disconnect(),
-      this.#watchPixelRatio(),
+      pixelRatio.subscribe(() => this.#keepPlace(() => {})),
       watchPointer(this),
       watchTab(this, document),
       effect(() => this.#setPages(document.pages.value)),
@@ -244,18 +245,6 @@ export class Viewer {
     this.#cleanUp.push(() => this.scroller.removeEventListener(event, callback));
   }
 
-  #watchPixelRatio() {
-    let query: MediaQueryList;
-    const changed = () => {
-      query?.removeEventListener('change', changed);
-      query = matchMedia(`(resolution: ${devicePixelRatio}dppx)`);
-      query.addEventListener('change', changed);
-      this.#keepPlace(() => {});
-    };
-    changed();
-    return () => query.removeEventListener('change', changed);
-  }
-
   #setPages(pages: readonly Page[]) {
     const anchor = this.#anchorAt(0, 0);
     const anchorPage = this.#pages[anchor.page];
@@ -335,10 +324,10 @@ export class Viewer {
     this.#layout = new PageLayout(
       this.#pages,
       this.zoom.peek(),
-      devicePixelRatio,
+      pixelRatio.peek(),
       scroller.clientWidth,
     );
-    this.surface.style.width = `${this.#layout.width}px`;
+    this.surface.style.width = this.#layout.isWide ? `${this.#layout.width}px` : '100%';
     this.surface.style.height = `${this.#layout.height}px`;
     this.surface.style.setProperty('--point', `${this.zoom.peek() * pixelsPerPoint}px`);
     const box = this.#layout.boxes[Math.min(anchor.page, this.#pages.length - 1)];
@@ -483,11 +472,12 @@ export class Viewer {
   #seenPart(index: number, around: number): PixelArea {
     const { clientWidth, clientHeight, scrollLeft, scrollTop } = this.scroller;
     const box = this.#layout.boxes[index]!;
+    const ratio = pixelRatio.peek();
     const stretch = (from: number, screen: number, start: number, length: number) => {
       const first = Math.max(from - around * screen - start, 0);
       const last = Math.min(from + (1 + around) * screen - start, length);
-      const pixel = Math.floor(first * devicePixelRatio);
-      return [pixel, Math.max(Math.ceil(last * devicePixelRatio) - pixel, 1)] as const;
+      const pixel = Math.floor(first * ratio);
+      return [pixel, Math.max(Math.ceil(last * ratio) - pixel, 1)] as const;
     };
     const [left, width] = stretch(scrollLeft, clientWidth, box.left, box.width);
     const [top, height] = stretch(scrollTop, clientHeight, box.top, box.height);

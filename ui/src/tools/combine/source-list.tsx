@@ -3,6 +3,7 @@ import { formatBytes } from '../../language/language';
 import { Button } from '../../widgets/button';
 import { followPointer } from '../../widgets/follow-pointer';
 import { Icon } from '../../widgets/icon';
+import { pixelRatio } from '../../widgets/pixel-ratio';
 import { type Source, chosenPages, releaseSources } from './sources';
 import { text } from './texts';
 
@@ -91,7 +92,7 @@ function FirstPage({ source: { id, pageCount, firstPage } }: { source: Source })
   return (
     <div class="combine-picture">
       <img
-        src={window.orvan.pageImageUrl(id, 0, scale * devicePixelRatio * enlargement, 0)}
+        src={window.orvan.pageImageUrl(id, 0, scale * pixelRatio.value * enlargement, 0)}
         alt=""
         draggable={false}
         width={Math.round(firstPage.width * scale)}

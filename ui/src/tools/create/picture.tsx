@@ -13,6 +13,7 @@ import { Button } from '../../widgets/button';
 import { isDialogOpen } from '../../widgets/dialog';
 import { Failure } from '../../widgets/failure';
 import { FileFailure, withdrawFailure } from '../../widgets/notices';
+import { pixelRatio } from '../../widgets/pixel-ratio';
 import type { NewFile, Source } from './source';
 import { text } from './texts';
 
@@ -133,7 +134,7 @@ function Picture({ id, path, size }: Preview) {
   return (
     <img
       class="create-preview"
-      src={window.orvan.pageImageUrl(id, 0, scale * devicePixelRatio, 0)}
+      src={window.orvan.pageImageUrl(id, 0, scale * pixelRatio.value, 0)}
       alt={baseName(path)}
       width={Math.round(size.width * scale)}
       height={Math.round(size.height * scale)}

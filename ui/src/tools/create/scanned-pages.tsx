@@ -1,5 +1,6 @@
 import { Button } from '../../widgets/button';
 import { followPointer } from '../../widgets/follow-pointer';
+import { pixelRatio } from '../../widgets/pixel-ratio';
 import { type ScannedPage, dropPages, movePage, pages } from './scanning';
 import { text } from './texts';
 
@@ -74,7 +75,7 @@ function Picture({ page: { id, size }, name }: { page: ScannedPage; name: string
   return (
     <span class="scanned-picture" style={{ height: `${pictureSize.height}px` }}>
       <img
-        src={window.orvan.pageImageUrl(id, 0, scale * devicePixelRatio, 0)}
+        src={window.orvan.pageImageUrl(id, 0, scale * pixelRatio.value, 0)}
         alt={name}
         title={name}
         draggable={false}

@@ -2,6 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { PrintSheet, Size } from '../../bridge/printing';
 import { Button } from '../../widgets/button';
+import { pixelRatio } from '../../widgets/pixel-ratio';
 import { placePage, sideOf } from './paper';
 import { text } from './texts';
 
@@ -63,7 +64,7 @@ function Sheet({ copyId, sheet, pages, isGrey }: {
   const { sheet: paper, rect } = placePage(sheet.sourceSize, sheet.paperSize, pages);
   const scale = Math.min(largest.width / paper.width, largest.height / paper.height);
   const pixels = (points: number) => `${points * scale}px`;
-  const pictureScale = (rect.width * scale * devicePixelRatio) / sheet.sourceSize.width;
+  const pictureScale = (rect.width * scale * pixelRatio.value) / sheet.sourceSize.width;
   return (
     <div class="print-sheet" style={{ width: pixels(paper.width), height: pixels(paper.height) }}>
       {copyId && (
