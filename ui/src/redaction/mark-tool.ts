@@ -86,10 +86,15 @@ function drawArea(
   followOnPages(currentViewer.peek()!, event, { move, end }, page);
 }
 
+const fieldAt = (document: OpenDocument, { page, x, y }: PagePoint) =>
+  fieldsOf(document)
+    .onPage(page)
+    .find(({ rect }) => holdsPoint(rect, x, y));
+
 /** Beside text or over a field: people begin a little before the first letter. */
 function markBeside(document: OpenDocument, start: PagePoint, event: PointerEvent, pageText?: PageText) {
   const { page } = start;
-  const field = fieldsOf(document).onPage(page).find(({ rect }) => holdsPoint(rect, start.x, start.y));
+  const field = fieldAt(document, start);
   const markField = () => {
     clearSelection();
     void attempt(markDraft, () => marksOf(document).add([{ page: page.id, rect: field!.rect }]));
@@ -116,7 +121,9 @@ async function press(document: OpenDocument, start: PagePoint, event: PointerEve
   window.addEventListener('pointerup', (end) => (released = end), { once: true, capture: true });
   const pageText = await textOf(document, start.page);
   if (released) return;
-  if (!pageText?.isAt(start.x, start.y)) return markBeside(document, start, event, pageText);
+  // An answer goes with its field.
+  if (!pageText?.isAt(start.x, start.y) || fieldAt(document, start))
+    return markBeside(document, start, event, pageText);
   if (!(await dragText(currentViewer.peek()!, document, event))) return;
   const { clientX = 0, clientY = 0 } = released ?? {};
   const hasMoved = Math.hypot(clientX - event.clientX, clientY - event.clientY) > 3;

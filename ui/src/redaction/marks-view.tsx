@@ -164,12 +164,11 @@ function MarkWords({ document, mark }: { document: OpenDocument; mark: PlacedMar
     if (isWhole) return;
     textOf(document, mark.page).then((text) => (words.value = text?.within(mark.rect)), notifyFailure);
   }, [mark]);
-  // What is typed into a field is no text of the page.
   const fields = fieldsOf(document)
     .onPage(mark.page)
     .filter(({ rect }) => holds(mark.rect, rect))
-    .map(({ field }) => [nameOf(field), field.value].filter(Boolean).join(': '));
-  const shown = isWhole ? text().wholePage : [words.value, ...fields].filter(Boolean).join(' ');
+    .map(({ field }) => nameOf(field));
+  const shown = isWhole ? text().wholePage : [fields.join(', '), words.value].filter(Boolean).join(': ');
   return (
     <span class="place-words" role="gridcell" title={shown}>
       {shown || (words.value === '' && <span class="quiet">{text().noWords}</span>)}

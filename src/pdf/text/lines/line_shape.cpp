@@ -64,7 +64,7 @@ bool begins_with_bullet(const TextRun& run, bool is_typewritten) {
             (text == U"o" && !is_typewritten && is_typewriter_font_name(run.font_name)));
 }
 
-// "Boat 2: ..."
+// 2 for "Boat 2: Anna, Peter"
 std::optional<int> labelled_number(std::u32string_view text) {
     const std::size_t label = text.find(U':');
     const std::size_t blank = text.substr(0, label).rfind(U' ');

@@ -16,6 +16,7 @@ export default [
     'Tog polja obrasca više nema.',
     'That form field no longer exists.',
   ],
+  ["Could not draw the form's fields.", 'Polja obrasca nisu mogla da se prikažu.'],
   ['The widget is not part of a form field.', 'To nije polje obrasca.', 'This is no form field.'],
   [
     'The form holds too much text to be listed.',
