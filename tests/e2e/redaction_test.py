@@ -155,6 +155,23 @@ class Redaction(WindowCase):
         self.wait_for_marks(1)
         self.assertIn("First of all", self.saved_text())
 
+    def test_what_hinders_a_redaction_can_be_covered(self):
+        link = b"<</Subtype/Link/Rect[60 245 200 262]/A<</S/URI/URI(https://example.org)>>>>"
+        self.file.write_bytes(pages_of_text(["First of all"]).replace(
+            b"/Contents 5 0 R", b"/Contents 5 0 R/Annots[" + link + b"]"))
+        page = self.open(self.file)
+        page.wait(".text-ground p")
+        self.use_tool("protect", "redact")
+        page.wait('[data-testid="redact-frame"]')
+        self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 80, 45))
+        self.wait_for_marks(1)
+        self.black_out()
+        page.wait('[data-testid="redact-refused"]')
+        page.click("redact-cover")
+        self.wait_for_marks(2)
+        self.black_out()
+        page.wait('[data-testid="redact-done"]')
+
     def test_what_hinders_a_redaction_is_found(self):
         link = b"<</Subtype/Link/Rect[60 245 200 262]/A<</S/URI/URI(https://example.org)>>>>"
         note = b"<</Subtype/Square/Rect[45 240 90 255]>>"
@@ -211,10 +228,6 @@ class Redaction(WindowCase):
         page.wait('[data-testid="redact-frame"]')
         self.desktop.drag(self.place_on(1, 42, 105), self.place_on(1, 100, 105))
         self.wait_for_marks(1)
-        self.black_out()
-        page.wait('[data-testid="redact-refused"]')
-        page.click("redact-cover")
-        self.wait_for_marks(2)
         self.black_out()
         page.wait('[data-testid="redact-done"]')
         self.assertNotIn("Second", " ".join(self.saved_text()))

@@ -1,4 +1,3 @@
-import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 export default [
