@@ -41,30 +41,6 @@ std::unordered_map<std::uint64_t, std::size_t> count_overprinted(const pdf::Page
     return counts;
 }
 
-// How often a line runs between two others: where the lines of columns side by side stand at other
-// heights, none of its letters need lie on another.
-std::size_t count_squeezed(const pdf::PageTextLayout& page) {
-    constexpr double closest = 0.8;  // type sizes: nobody sets lines nearer to each other
-    std::vector<std::pair<int, pdf::LinePlace>> lines;  // with the way that they run
-    for (const pdf::TextBlock& block : page) {
-        for (const pdf::LinePlace& line : block.place.lines)
-            lines.emplace_back(block.right_to_left ? -1 : block.place.direction, line);
-    }
-    std::ranges::sort(lines, {}, [](const auto& line) { return line.second.baseline; });
-    std::size_t count = 0;
-    for (auto line = lines.begin(); line != lines.end(); ++line) {
-        const pdf::LinePlace& own = line->second;
-        for (auto next = line + 1; next != lines.end(); ++next) {
-            const pdf::LinePlace& other = next->second;
-            if (other.baseline - own.baseline > closest * own.size) break;
-            count += line->first == next->first && pdf::are_of_one_size(own.size, other.size) &&
-                     !pdf::are_on_one_line(own.baseline, other.baseline, own.size) &&
-                     std::min(own.right, other.right) - std::max(own.left, other.left) > own.size;
-        }
-    }
-    return count;
-}
-
 std::size_t sum(const std::unordered_map<std::uint64_t, std::size_t>& counts) {
     return std::accumulate(counts.begin(), counts.end(), std::size_t{0},
                            [](std::size_t all, const auto& entry) { return all + entry.second; });
@@ -76,9 +52,7 @@ std::vector<std::size_t> find_overprinting_edits(const pdf::PageTextLayout& befo
                                                  const pdf::PageTextLayout& after,
                                                  const std::vector<MadeEdit>& edits) {
     const auto now = count_overprinted(after);
-    if (sum(now) <= sum(count_overprinted(before)) &&
-        count_squeezed(after) <= count_squeezed(before))
-        return {};
+    if (sum(now) <= sum(count_overprinted(before))) return {};
     std::vector<std::size_t> found;
     for (std::size_t i = 0; i < edits.size(); ++i) {
         if (std::ranges::any_of(edits[i].texts(),

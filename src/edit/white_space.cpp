@@ -26,6 +26,31 @@ bool makes_way(TextKind kind, TextKind own) {
     return kind == own || (!is_fixed && own != TextKind::Footer && own != TextKind::Note);
 }
 
+// The nearest lines above and below a place, of those that reach over it, and how far they have
+// gone up since.
+struct Walls {
+    double above = unlimited, below = unlimited;
+    double above_shift = 0, below_shift = 0;
+};
+Walls walls_around(const StandingPage& page, const Rect& place, bool is_now) {
+    Walls walls;
+    for (const StandingShape& shape : page.shapes) {
+        const Rect there = is_now ? shape.now() : shape.place;
+        if (there.left > place.left || there.right < place.right) continue;
+        for (const auto& [y, shift] :
+             {std::pair(there.top, shape.top_shift), {there.bottom, shape.bottom_shift}}) {
+            if (y > place.top && y - place.top < walls.above) {
+                walls.above = y - place.top;
+                walls.above_shift = shift;
+            } else if (y < place.bottom && place.bottom - y < walls.below) {
+                walls.below = place.bottom - y;
+                walls.below_shift = shift;
+            }
+        }
+    }
+    return walls;
+}
+
 }  // namespace
 
 double WhiteSpace::top_at(double left, double right) const {
@@ -229,18 +254,16 @@ class MovingPage::Attempt {
     // How much lower the text may reach in its cell or box: one that has room for a line is filled
     // before it grows.
     double spare_room(double next) const {
-        double above = unlimited;
-        bool ends_here = false;
-        for (const StandingShape& shape : page_.shapes) {
-            const Rect place = shape.now();
-            if (place.left > own_.left || place.right < own_.right) continue;
-            for (const double y : {place.top, place.bottom}) {
-                if (y > own_.top) above = std::min(above, y - own_.top);
-                ends_here |= std::abs(y - next) < edge;
-            }
+        const Walls walls = walls_around(page_, {own_.left, row_end_, own_.right, own_.top}, true);
+        const bool has_room = std::abs(row_end_ - walls.below - next) < edge &&
+                              walls.below > walls.above + text_.size;
+        if (!has_room) return spare_line();
+        double least = text_.size;  // that a text leaves below itself
+        for (const StandingLine& line : page_.lines) {
+            const double white = walls_around(page_, line.now(), true).below;
+            if (!line.is_new && white > 0.2 * line.size) least = std::min(least, white);
         }
-        const double white = row_end_ - next;
-        return ends_here && white > above + text_.size ? white - least_white() : spare_line();
+        return walls.below - least;
     }
 
     // Labels on a sheet of stickers all have one height, whatever they hold: as much as the highest
@@ -296,8 +319,7 @@ class MovingPage::Attempt {
         const double y = std::max(next, text_.foot);
         space.strips.push_back(
             {y + std::min(edge, (row_end_ + 0.25 * text_.size - y) / 2), height});
-        const bool has_room = text_.kind == TextKind::Footer ? rise(space) : fit(space);
-        if (!has_room) return std::nullopt;
+        if (!fit(space)) return std::nullopt;
         double all = 0;
         for (const Strip& strip : space.strips)
             all += strip.height;
@@ -319,25 +341,6 @@ class MovingPage::Attempt {
         return strips;
     }
 
-    // Notes at the foot of the page stand on it, and grow upwards.
-    bool rise(WhiteSpace& space) const {
-        double top = own_.top;
-        for (std::size_t i = 0; i < page_.lines.size(); ++i) {
-            if (makes_way(page_.lines[i].kind, text_.kind) && reaches(space, page_.lines[i].now()))
-                top = std::max(top, page_.lines[i].now().top);
-        }
-        for (const StandingShape& shape : page_.shapes) {
-            if (reaches(space, shape.now()) && shape.now().top < text_.head)
-                top = std::max(top, shape.now().top);
-        }
-        const double height =
-            std::accumulate(space.strips.begin(), space.strips.end(), 0.0,
-                            [](double sum, const Strip& strip) { return sum + strip.height; });
-        if (text_.head - top - height < text_.size / 2) return height <= 0;
-        space.strips.push_back({top + edge, -height});
-        return true;
-    }
-
     // A full page runs one line longer. What is still lacking comes from the gaps between its
     // texts, and only then these go down as far as they may.
     bool fit(WhiteSpace& space) const {
@@ -357,10 +360,12 @@ class MovingPage::Attempt {
                 look_at(place, space.shift_of(place, place.bottom));
         }
         if (end >= former) return true;
-        const double foot = std::max(std::min(former - text_.pitch, text_.usual_foot),
-                                     text_.foot + 0.5 * text_.size);
+        double foot = std::max(std::min(former - text_.pitch, text_.usual_foot),
+                               text_.foot + 0.5 * text_.size);
+        // Notes at the foot of the page stand on it, and grow upwards.
+        if (text_.kind == TextKind::Footer) foot = former;
         if (end < foot) end += ease_gaps(space, foot - end);
-        return end > text_.foot - least_move;
+        return end > (text_.kind == TextKind::Footer ? foot : text_.foot) - least_move;
     }
 
     static bool reaches(const WhiteSpace& space, const Rect& place) {
@@ -375,6 +380,7 @@ class MovingPage::Attempt {
     // All that stands there, from the top down.
     std::vector<Band> find_bands(const WhiteSpace& space) const {
         std::vector<Band> all, bands;
+        if (text_.kind == TextKind::Footer) all.push_back({text_.head, text_.head});
         for (const StandingLine& line : page_.lines) {
             const Rect now = line.now();
             if (makes_way(line.kind, text_.kind) && reaches(space, now) && now.bottom > text_.foot)
@@ -465,26 +471,12 @@ void MovingPage::centre_cells() {
         if (changed_.contains(line.block) || std::ranges::count_if(page_.lines, is_of_it) > 1 ||
             std::ranges::any_of(page_.lines, is_beside))
             continue;
-        double above = unlimited, below = unlimited, above_shift = 0, below_shift = 0;
-        for (const StandingShape& shape : page_.shapes) {
-            const Rect& place = shape.place;
-            if (place.left > line.place.left || place.right < line.place.right) continue;
-            for (const auto& [y, shift] :
-                 {std::pair(place.top, shape.top_shift), {place.bottom, shape.bottom_shift}}) {
-                if (y > line.place.top && y - line.place.top < above) {
-                    above = y - line.place.top;
-                    above_shift = shift;
-                } else if (y < line.place.bottom && line.place.bottom - y < below) {
-                    below = line.place.bottom - y;
-                    below_shift = shift;
-                }
-            }
-        }
+        const auto [above, below, above_shift, below_shift] =
+            walls_around(page_, line.place, false);
+        const Rect cell{line.place.left, line.place.bottom - below, line.place.right,
+                        line.place.top + above};
         const auto is_in_cell = [&](const StandingLine& other) {
-            return other.block != line.block && other.place.left < line.place.right &&
-                   other.place.right > line.place.left &&
-                   other.place.bottom < line.place.top + above &&
-                   other.place.top > line.place.bottom - below;
+            return other.block != line.block && !other.place.intersected(cell).empty();
         };
         const bool is_in_middle = std::abs(above - below) < 0.5 * line.size &&
                                   above + below > line.size &&
