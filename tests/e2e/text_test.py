@@ -3,12 +3,12 @@ import subprocess
 import time
 
 from webdriver import wait_for
-from window_case import PAGE, WindowCase, pages_of_text
+from window_case import PAGE, WindowCase, pages_of_text, with_table
 
 
 class Text(WindowCase):
     def open_text(self, *pages):
-        self.file.write_bytes(pages_of_text(*pages))
+        self.file.write_bytes(with_table(pages_of_text(*pages)))
         page = self.open(self.file)
         self.wait_for_text(1)
         return page

@@ -53,6 +53,15 @@ def pages_of_text(*pages):
     return f"%PDF-1.4\n{body}trailer <</Root 1 0 R>>\n%%EOF\n".encode("latin-1")
 
 
+def with_table(pdf):
+    """The same with the cross-reference table that a sound file has: others are mended when saved."""
+    body = pdf[:pdf.index(b"trailer")]
+    starts = [match.start() for match in re.finditer(rb"^\d+ 0 obj", body, re.MULTILINE)]
+    rows = b"0000000000 65535 f \n" + b"".join(b"%010d 00000 n \n" % start for start in starts)
+    return body + b"xref\n0 %d\n%strailer <</Root 1 0 R/Size %d>>\nstartxref\n%d\n%%%%EOF\n" % (
+        len(starts) + 1, rows, len(starts) + 1, len(body))
+
+
 class WindowCase(unittest.TestCase):
     def setUp(self):
         self.desktop = Desktop()
