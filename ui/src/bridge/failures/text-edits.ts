@@ -59,10 +59,6 @@ export default [
     'Ovde su neke reči označene za zacrnjivanje, a ova izmena bi ih promenila ili ostavila bez oznake, pa nije sprovedena. Prvo ih zacrnite ili izbrišite oznaku.',
   ],
   [
-    'There is no room below this text for another line, so nothing was changed. Write fewer letters.',
-    'Ispod ovog teksta nema mesta za još jedan red, pa ništa nije izmenjeno. Napišite manje slova.',
-  ],
-  [
     'There is no room left on this page for so much text, so nothing was changed. Write less, or shorten another text of the page first.',
     'Na ovoj strani nema više mesta za toliko teksta, pa ništa nije izmenjeno. Napišite manje ili najpre skratite drugi tekst na strani.',
   ],
