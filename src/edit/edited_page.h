@@ -100,6 +100,8 @@ class EditedPage {
     bool are_painted_alike(std::size_t one, std::size_t other) const {
         return changes_.are_painted_alike(one, other);
     }
+    // Of a text that is drawn twice, with which it moves.
+    bool is_copy(std::size_t text) const { return copied_.contains(text); }
     // Besides these changes, and adding up.
     void move_text(std::size_t text, Point by);
     void move_line(const pdf::TextBlock& block, std::size_t line, Point by);

@@ -72,6 +72,12 @@ class MovedPage {
             const StandingLine& now = page_now_.lines[i];
             page_.move_line(*block, line, way(now.shift - now.own_shift));
         }
+        // What nobody can read is seen all the same.
+        const std::vector<pdfobj::PaintedText>& texts = page_.painting().texts;
+        for (std::size_t i = 0; i < texts.size(); ++i) {
+            if (!page_.read(page_.text_id(i)).run && !page_.is_copy(i))
+                page_.move_text(i, way(shift_at(from_page_.apply(origin_of(texts[i])))));
+        }
         move_shapes();
         move_annotations();
     }

@@ -158,7 +158,7 @@ class Judge {
                 const Rect there = shape.now();
                 const bool has_left =
                     line.is_new ? cuts(there, now)
-                                : place_among(shape.place, letters) != place_among(there, now) ||
+                                : !is_beside_as_before(shape.place, letters, there, now) ||
                                       (shape.is_whole && overlap(shape.place, letters) &&
                                        !overlap(there, now));
                 if (has_left) report(line.now(), there);
@@ -166,18 +166,24 @@ class Judge {
         }
     }
 
-    // Whether an edge runs through the letters.
-    static bool cuts(const Rect& shape, const Rect& letters) {
-        const auto is_within = [&](double y) { return y > letters.bottom && y < letters.top; };
-        return is_within(shape.top) || is_within(shape.bottom);
+    // Above the letters, through them or below. Where nobody can tell, it is in two of these
+    // places.
+    static int place_among(double y, const Rect& letters) {
+        constexpr double slack = 0.5;  // points
+        const bool is_above = y > letters.top - slack, is_below = y < letters.bottom + slack;
+        const bool is_through = y < letters.top + slack && y > letters.bottom - slack;
+        return is_above | is_through << 1 | is_below << 2;
     }
-
-    // Which edges are above it, and which run through it.
-    static int place_among(const Rect& shape, const Rect& letters) {
-        const auto side = [&](double y) {
-            return y >= letters.top ? 2 : y > letters.bottom ? 1 : 0;
-        };
-        return 3 * side(shape.top) + side(shape.bottom);
+    static bool is_beside_as_before(const Rect& shape, const Rect& letters, const Rect& shape_now,
+                                    const Rect& letters_now) {
+        return (place_among(shape.top, letters) & place_among(shape_now.top, letters_now)) != 0 &&
+               (place_among(shape.bottom, letters) & place_among(shape_now.bottom, letters_now)) !=
+                   0;
+    }
+    static bool cuts(const Rect& shape, const Rect& letters) {
+        constexpr int through = 2;
+        return place_among(shape.top, letters) == through ||
+               place_among(shape.bottom, letters) == through;
     }
 
     // Nothing lies on what it did not lie on.
