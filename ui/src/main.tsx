@@ -8,6 +8,7 @@ import { App } from './app/app';
 import { type Point, dropFiles, filesOver } from './files/dropping';
 import { openFiles } from './files/opening';
 import { closeWindow } from './files/closing';
+import { limitSelecting } from './app/selecting';
 import { continueSession, keepSession } from './app/session';
 import { takeLaunchFiles } from './bridge/app';
 import './drawings/annotated';
@@ -18,6 +19,7 @@ import { notifyFailure } from './widgets/notices';
 import './workspace/workspace.css';
 
 addEventListener('keydown', handleKeys);
+limitSelecting();
 
 window.orvan.listen<string[]>('open-file', openFiles);
 window.orvan.listen<Point | null>('files-dragged', (at) => (filesOver.value = at ?? undefined));
