@@ -28,7 +28,7 @@ running_packages=(
 test_packages=(
     libgtest-dev libgmock-dev qpdf poppler-utils poppler-data openssl python3 procps
     softhsm2 opensc libnss3-tools xmlsec1
-    xvfb xauth xdotool xclip webkit2gtk-driver dbus
+    xvfb xauth xdotool xclip webkit2gtk-driver dbus at-spi2-core
 )
 purpose=${1-running}
 [ "$purpose" = building ] || packages+=("${running_packages[@]}")

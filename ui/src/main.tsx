@@ -8,6 +8,7 @@ import { App } from './app/app';
 import { type Point, dragFiles, dropFiles } from './files/dropping';
 import { openFiles } from './files/opening';
 import { closeWindow } from './files/closing';
+import { limitSelecting } from './app/selecting';
 import { continueSession, keepSession } from './app/session';
 import { takeLaunchFiles } from './bridge/app';
 import './drawings/annotated';
@@ -21,6 +22,7 @@ import './app/contrast.css';
 
 addEventListener('keydown', handleKeys);
 followPixelRatio();
+limitSelecting();
 
 window.orvan.listen<string[]>('open-file', openFiles);
 window.orvan.listen<Point | null>('files-dragged', dragFiles);

@@ -15,7 +15,9 @@ function paragraphElement(text: PageText, paragraph: Paragraph) {
   if (paragraph.band) paragraph.band.cover(element);
   else putAt(element, paragraph.block.bbox);
   element.dir = paragraph.block.direction;
-  element.textContent = text.copy(paragraph);
+  const words = window.document.createElement('span');
+  words.textContent = text.copy(paragraph);
+  element.append(words);
   return element;
 }
 

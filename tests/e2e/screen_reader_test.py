@@ -1,0 +1,43 @@
+import subprocess
+
+from desktop import BUILD
+from window_case import WindowCase, pages_of_text
+
+
+class ScreenReader(WindowCase):
+    """What people hear who do not see the window."""
+
+    def setUp(self):
+        super().setUp()
+        del self.desktop.environment["NO_AT_BRIDGE"]
+
+    def read(self):
+        return subprocess.run([BUILD / "screen-reader"], env=self.desktop.environment, timeout=60,
+                              stdout=subprocess.PIPE, text=True, check=True).stdout
+
+    def test_reads_each_word_of_a_page(self):
+        self.file.write_bytes(pages_of_text(["The rent is 500 euros.", "It is paid monthly."]))
+        page = self.open(self.file)
+        page.wait(".text-ground p")
+        words = self.read()
+        self.assertIn("paragraph: The |rent |is |500 |euros.", words)
+        self.assertIn("paragraph: It |is |paid |monthly.", words)
+        self.assertEqual(page.count(".text-ground p"), 2)  # a page that lives on
+
+    def test_pointer_and_keys_select_nothing_of_the_window(self):
+        self.file.write_bytes(pages_of_text(["The rent is 500 euros."]))
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+
+        def selected():
+            return page.run("return getSelection().type")
+        side = self.middle_of(".side-panel header")
+        self.desktop.drag(side, self.place_on(1, 200, 150))
+        self.assertEqual(selected(), "None")
+        self.desktop.click(*side, times=2)
+        self.assertEqual(selected(), "None")
+        page.click("tools-convert")
+        page.click("tool-compress")
+        page.wait("dialog")
+        self.press_in_page("ctrl+a")
+        self.assertEqual(selected(), "None")
