@@ -4,6 +4,11 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
+(cd build/binaries && sha256sum --check --quiet ../../third_party/pdfium.sha256) || {
+    echo "This PDFium has not been tried: third_party/README.md tells what to do" >&2
+    exit 1
+}
+
 identifier=com.quenby.orvanpdf
 version=$(sed -n 's/^CMAKE_PROJECT_VERSION:.*=//p' build/CMakeCache.txt)
 root=$(mktemp -d)

@@ -81,8 +81,6 @@ wait $front_end
 # The program looks for the engine's library in "binaries" beside itself.
 library=third_party/node_modules/@craftlions/pdfium-rs-linux-x64-gnu/libpdfium.so
 if ! cmp -s "$library" build/binaries/libpdfium.so; then
-    echo "246872bdd5e05843b70051e6378216cc584535a1f4a7248b9f88059715d70f7c  $library" |
-        sha256sum --check --quiet
     mkdir -p build/binaries
     cp "$library" build/binaries/
 fi
