@@ -85,7 +85,8 @@ ocr::Correction read_ocr_correction(const nlohmann::json& value) {
     return read_members(value, "struct OcrCorrection",
                         Member{"page", &ocr::Correction::page, read_u16},
                         Member{"bbox", &ocr::Correction::place, read_box},
-                        Member{"newText", &ocr::Correction::text, read_text});
+                        Member{"newText", &ocr::Correction::text, read_text},
+                        Member{"remove", &ocr::Correction::removes, read_flag});
 }
 
 void write_ocr_result(JsonWriter& json, const ocr::RunResult& result) {

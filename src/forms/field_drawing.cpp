@@ -67,6 +67,7 @@ std::optional<std::string> shortcoming_of(const ShownValue& shown, const TextDra
                missing;
     }
     if (!drawing.is_whole) return "The field has no room for all of this text.";
+    if (!drawing.is_readable) return "The field is too low for letters that can be read.";
     if (shown.limit == 0 || shown.letters <= shown.limit) return std::nullopt;
     return "This is longer than the form allows here: " + std::to_string(shown.letters) +
            " characters instead of " + std::to_string(shown.limit) + ".";

@@ -109,6 +109,7 @@ TextDrawing lay_out_line(const std::u32string& text, const TextStyle& style, con
     TextDrawing drawing{
         .font = style.font, .size = fitting_size(text, style, widest, area), .runs = {}};
     drawing.is_whole = is_within(drawing.size, widest);
+    drawing.is_readable = drawing.size > smallest_size || drawing.size == style.size;
     drawing.runs.push_back({{aligned(style.alignment, area, width * drawing.size),
                              baseline_of(text, *style.font, drawing.size, area)},
                             text});

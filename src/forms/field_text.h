@@ -20,7 +20,8 @@ struct TextDrawing {
     std::shared_ptr<FieldFont> font;
     double size = 12;
     std::vector<TextRun> runs;
-    bool is_whole = true;  // nothing of the text is cut off
+    bool is_whole = true;     // nothing of the text is cut off
+    bool is_readable = true;  // no smaller than anybody can read it
 };
 
 inline constexpr double usual_size = 12;      // where a field lets viewers choose, and has room

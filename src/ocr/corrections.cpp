@@ -60,13 +60,16 @@ class Corrector {
         pdfobj::PaintingChanges changes(document_, page, content.text, painting);
         for (const Correction* correction : corrections) {
             const std::string_view text = trimmed(correction->text);
-            if (text.empty()) throw AppError("The corrected text cannot be empty.");
+            const bool removes = correction->removes.value_or(false);
+            if (text.empty() && !removes) throw AppError("The corrected text cannot be empty.");
             const InvisibleWord* word =
                 word_in(words, pdfobj::norm_rect_to_pdf(frame, correction->place));
             if (word == nullptr) {
                 throw AppError("Could not find the recognized word to correct.");
             }
-            changes.text(word->text) = change_of(page, painting.texts[word->text], *word, text);
+            changes.text(word->text) =
+                removes ? pdfobj::TextChange{.elements = Elements()}
+                        : change_of(page, painting.texts[word->text], *word, text);
         }
         if (!content.whole) throw AppError(failure);
         pdfobj::set_page_content(document_, page, {changes.content()});

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,7 @@ struct Correction {
     std::uint16_t page = 0;
     NormRect place;  // of the word, on the page as people see it
     std::string text;
+    std::optional<bool> removes{};  // nothing is written there: the word goes
 };
 
 // Gives recognised words another text, in their places. All or none; part of a changing request.

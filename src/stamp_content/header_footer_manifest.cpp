@@ -92,7 +92,7 @@ HeaderFooterSpec read_header_footer_spec(const json& value) {
 
 void write_header_footer_entries(JsonWriter& json, const std::vector<HeaderFooterEntry>& entries) {
     json.begin_array();
-    for (const auto& [id, spec, applied_date] : entries) {
+    for (const auto& [id, spec, applied_date, on_pages] : entries) {
         json.begin_object().key("id").value(id).key("spec").begin_object();
         for (std::size_t slot = 0; slot < spec.texts.size(); ++slot)
             json.key(header_footer_slots[slot]).value(spec.texts[slot]);
@@ -101,7 +101,12 @@ void write_header_footer_entries(JsonWriter& json, const std::vector<HeaderFoote
         json.key("marginPts").value(spec.margin_pts);
         json.key("pages").list(spec.pages);
         json.key("startNumber").value(spec.start_number).end_object();
-        json.key("appliedDate").value(applied_date).end_object();
+        json.key("appliedDate").value(applied_date);
+        if (on_pages) {
+            json.key("onPages").begin_object().key("texts").list(on_pages->texts);
+            json.key("hasOldNumbers").value(on_pages->has_old_numbers).end_object();
+        }
+        json.end_object();
     }
     json.end_array();
 }

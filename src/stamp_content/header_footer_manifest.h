@@ -29,10 +29,17 @@ struct HeaderFooterSpec {
     std::int32_t start_number = 0;  // what "{page}" is on the document's first page
 };
 
+// What people read on the pages: these come, go and move, and what is printed on them stays.
+struct HeaderFooterOnPages {
+    std::vector<std::string> texts;  // on the first of them
+    bool has_old_numbers = false;    // counted anew, some would be others
+};
+
 struct HeaderFooterEntry {
     std::string id;
     HeaderFooterSpec spec;
-    std::string applied_date;  // "2024-03-09", as "{date}" was replaced with
+    std::string applied_date;                       // "2024-03-09", as "{date}" was replaced with
+    std::optional<HeaderFooterOnPages> on_pages{};  // told to those who ask, and never stored
 };
 
 struct HeaderFooterManifest {

@@ -60,14 +60,24 @@ class StandingTexts {
             take_slot(slot, pages, found);
     }
 
+    HeaderFooterOnPages read() {
+        HeaderFooterOnPages found;
+        const std::vector<std::uint16_t>& pages = entry_.spec.pages;
+        if (!pages.empty()) found.texts = marked_texts(pages.front());
+        found.has_old_numbers = std::ranges::any_of(pages, [&](std::uint16_t index) {
+            return has_old_numbers(marked_texts(index), index);
+        });
+        return found;
+    }
+
   private:
     bool has_slot(std::size_t slot) const {
         const auto& text = entry_.spec.texts[slot];
         return text && !is_all_white_space(*text);
     }
 
-    // The texts stand in the order of their places.
-    bool reads_as_recorded(std::size_t index) {
+    // In the order of their places.
+    std::vector<std::string> marked_texts(std::size_t index) {
         const std::string content = pdfobj::page_content(pages_[index]).text;
         std::vector<std::string> texts;
         for (const MarkedSection& section : marked_sections(pages_[index], content)) {
@@ -78,6 +88,11 @@ class StandingTexts {
                 if (!is_all_white_space(letters)) texts.push_back(std::move(letters));
             }
         }
+        return texts;
+    }
+
+    bool reads_as_recorded(std::size_t index) {
+        const std::vector<std::string> texts = marked_texts(index);
         auto next = texts.begin();
         for (std::size_t slot = 0; slot < entry_.spec.texts.size(); ++slot) {
             if (!has_slot(slot)) continue;
@@ -86,6 +101,22 @@ class StandingTexts {
                 return false;
         }
         return next == texts.end();
+    }
+
+    // Not where somebody has changed the text itself.
+    bool has_old_numbers(const std::vector<std::string>& texts, std::size_t index) const {
+        auto next = texts.begin();
+        bool found = false;
+        for (std::size_t slot = 0; slot < entry_.spec.texts.size(); ++slot) {
+            if (!has_slot(slot)) continue;
+            const std::string& pattern = *entry_.spec.texts[slot];
+            if (next == texts.end() || !reads_like_template(*next, pattern, entry_.applied_date))
+                return false;
+            const std::string now = substitute_header_footer_tokens(
+                pattern, index, pages_.size(), entry_.spec.start_number, entry_.applied_date);
+            found |= !reads_like_template(*next++, now, entry_.applied_date);
+        }
+        return found;
     }
 
     std::vector<StandingText> standing_texts(std::size_t index) {
@@ -190,6 +221,11 @@ class StandingTexts {
 void take_standing_texts(const pdfobj::Document& document, pdfobj::FontTable& fonts,
                          HeaderFooterEntry& entry) {
     StandingTexts(document, fonts, entry).take();
+}
+
+HeaderFooterOnPages read_on_pages(const pdfobj::Document& document, pdfobj::FontTable& fonts,
+                                  HeaderFooterEntry& entry) {
+    return StandingTexts(document, fonts, entry).read();
 }
 
 }  // namespace orvan::stamp_content

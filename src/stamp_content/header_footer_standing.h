@@ -11,4 +11,8 @@ namespace orvan::stamp_content {
 void take_standing_texts(const pdfobj::Document& document, pdfobj::FontTable& fonts,
                          HeaderFooterEntry& entry);
 
+// For texts with marks.
+HeaderFooterOnPages read_on_pages(const pdfobj::Document& document, pdfobj::FontTable& fonts,
+                                  HeaderFooterEntry& entry);
+
 }  // namespace orvan::stamp_content

@@ -168,7 +168,8 @@ void change_entry(pdf::EngineDocument& document, const std::string& id, const ch
 
 }  // namespace
 
-std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document) {
+std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document,
+                                                   bool as_on_pages) {
     const auto objects = pdf::read_objects(document, "Could not read the document.");
     auto entries = read_header_footer_manifest(objects).value_or(HeaderFooterManifest()).entries;
     const auto marked = pages_with_marked_texts(objects, entries);
@@ -181,7 +182,9 @@ std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document
             // As they were given, when they are still the same.
             const std::set<std::uint16_t> before(entry.spec.pages.begin(), entry.spec.pages.end());
             if (!std::ranges::equal(before, pages)) entry.spec.pages = pages;
-            if (is_marked) take_standing_texts(objects, fonts, entry);
+            if (!is_marked) continue;
+            take_standing_texts(objects, fonts, entry);
+            if (as_on_pages) entry.on_pages = read_on_pages(objects, fonts, entry);
         }
     });
     return entries;
@@ -198,11 +201,11 @@ void apply_header_footer(pdf::EngineDocument& document, const HeaderFooterSpec& 
 }
 
 void update_header_footer(pdf::EngineDocument& document, const std::string& entry_id,
-                          const HeaderFooterSpec& spec) {
+                          const HeaderFooterSpec& spec, bool keeps_date) {
     change_entry(document, entry_id, "No header/footer to update.",
                  [&](const pdfobj::Document& objects, HeaderFooterManifest&, auto entry) {
                      remove_texts(document, objects, {*entry});
-                     *entry = {entry_id, spec, local_date()};
+                     *entry = {entry_id, spec, keeps_date ? entry->applied_date : local_date()};
                      stamp_texts(objects, *entry);
                  });
 }

@@ -9,11 +9,12 @@ namespace orvan::stamp_content {
 
 // The handlers behind the requests of the same names. Engine thread only. They throw AppError.
 
-std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document);
+std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document, bool as_on_pages);
 
 void apply_header_footer(pdf::EngineDocument& document, const HeaderFooterSpec& spec);
+// Whoever only has the pages counted anew keeps the date that stands on them.
 void update_header_footer(pdf::EngineDocument& document, const std::string& entry_id,
-                          const HeaderFooterSpec& spec);
+                          const HeaderFooterSpec& spec, bool keeps_date);
 void delete_header_footer(pdf::EngineDocument& document, const std::string& entry_id);
 void remove_header_footer(pdf::EngineDocument& document);  // all of them
 

@@ -117,6 +117,32 @@ TEST_F(Answers, OfAllProgramsAreSeenPrintedAndFound) {
     }
 }
 
+// Programs draw the boxes of a form behind its words.
+TEST_F(Answers, AreReadFromLeftToRight) {
+    struct Case {
+        int left;
+        const char* said;
+    };
+    for (const auto& [left, said] :
+         {Case{71, "Car: ❏ X yes ❏ no\n"}, Case{121, "Car: ❏ yes ❏ X no\n"},
+          Case{5, "X Car: ❏ yes ❏ no\n"}, Case{160, "Car: ❏ yes ❏ no X\n"}}) {
+        const std::string fonts =
+            "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
+            "/D<</Type/Font/Subtype/Type1/BaseFont/ZapfDingbats>>>>>>";
+        open(build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>",
+                        "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+                        "<</Type/Page/Parent 2 0 R/Annots[5 0 R]/Contents 4 0 R" + fonts + ">>",
+                        stream_object("BT /F 10 Tf 20 300 Td (Car:) Tj 60 0 Td (yes) Tj "
+                                      "50 0 Td (no) Tj /D 10 Tf -60 0 Td (o) Tj "
+                                      "50 0 Td (o) Tj ET"),
+                        "<</Subtype/Widget/F 4/FT/Tx/T(tick)/V(X)/AP<</N 6 0 R>>/Rect[" +
+                            std::to_string(left) + " 299 " + std::to_string(left + 8) + " 307]>>",
+                        stream_object("/Tx BMC BT /F 6 Tf 0 2 Td (X) Tj ET EMC",
+                                      "/Subtype/Form/BBox[0 0 8 8]" + fonts)}));
+        EXPECT_EQ(exported(), said);
+    }
+}
+
 TEST_F(Answers, AreFoundBeforeTheyArePartOfTheDocument) {
     open_form({});
     const json typed = {

@@ -269,6 +269,11 @@ TEST_F(Ocr, CorrectsWordsInTheirPlaces) {
                   "error: Could not find the recognized word to correct.");
         EXPECT_EQ(correct(" ", suspect["bbox"]), "error: The corrected text cannot be empty.");
         EXPECT_EQ(words(), "Good 24 53|Ђак中 60 84|");
+        // Nothing is written there.
+        const json removal = {
+            {"page", 0}, {"bbox", suspect["bbox"]}, {"newText", ""}, {"remove", true}};
+        text("apply_ocr_corrections", {{"corrections", {removal}}});
+        EXPECT_EQ(words(), "Good 24 53|");
     }
 }
 

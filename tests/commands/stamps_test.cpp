@@ -203,8 +203,13 @@ TEST_F(StampCommands, NumbersOnPagesStayWhenPagesComeGoOrMove) {
 
     json entry = entries().at(0);
     EXPECT_EQ(entry["spec"]["pages"], json({1, 2, 3}));
+    const auto on_pages = [&] {
+        return answer("list_header_footers", {{"onPages", true}}).at(0)["onPages"].dump();
+    };
+    EXPECT_EQ(on_pages(), R"({"hasOldNumbers":true,"texts":["Šuma 3 / 3"]})");
     change("update_header_footer", {{"entryId", entry["id"]}, {"spec", entry["spec"]}});
     EXPECT_EQ(words(), "|3Šuma 2 / 4|3Šuma 3 / 4|twoŠuma 4 / 4|");
+    EXPECT_EQ(on_pages(), R"({"hasOldNumbers":false,"texts":["Šuma 2 / 4"]})");
 
     // Pages of other files bring theirs along.
     text("insert_pages_from_file", {{"atIndex", 0}, {"path", part}});

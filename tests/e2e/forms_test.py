@@ -254,6 +254,24 @@ class Forms(WindowCase):
         self.desktop.press("ctrl+y")
         self.wait_for_value("first", "5")
 
+    def test_what_was_just_typed_is_taken_back_in_its_field(self):
+        self.open_form()
+        for name, typed in (("first", "5"), ("second", "6")):
+            self.click_with_mouse(f'[data-field="{name}"]')
+            self.wait_for_field(name)
+            self.desktop.type(typed)
+            self.wait_for_value(name, typed)
+            self.desktop.press("ctrl+z")
+            self.wait_for_value(name, "")
+            self.desktop.press("ctrl+y")
+            self.wait_for_value(name, typed)
+            self.wait_for_field(name)
+        # Nothing is left to take back here, and what was typed elsewhere stays.
+        self.desktop.press("ctrl+f")
+        self.page.wait('[data-testid="search-words"]:focus')
+        self.desktop.press("ctrl+z")
+        self.wait_for_value("second", "6")
+
     def test_options_are_picked_scripts_run_and_all_is_reset(self):
         page = self.open_form()
         page.click("run-scripts")

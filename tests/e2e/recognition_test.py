@@ -54,14 +54,6 @@ class Recognition(WindowCase):
         self.use_tool("convert", "recognize-text")
         page.click("check-words")
         page.wait('[data-testid="word-1"]:focus')
-        value = "return document.querySelector('[data-testid=\"word-1\"]').value"
-        word = page.run(value)
-        self.desktop.press("BackSpace")
-        wait_for("the empty field", lambda: page.run(value) == "")
-        page.run("document.activeElement.blur()")
-        self.assertEqual(page.run(value), word)
-        page.click("word-1")
-        self.desktop.press("ctrl+a")
         self.desktop.type("Lisbon")
         # Which words are doubtful depends on the recogniser's version.
         words = page.count(".doubtful-word")

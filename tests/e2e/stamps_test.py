@@ -90,6 +90,24 @@ class Stamps(WindowCase):
         self.assertEqual(page.count(".stamp-sheet"), 0)
         self.save(["", "", ""])
 
+    def test_numbers_stay_until_somebody_has_the_pages_counted_anew(self):
+        page = self.open(self.file)
+        self.use_tool("edit", "header-footer")
+        page.write("stamp-footerRight", "{page} of {pages}")
+        page.click("stamp-apply")
+        page.wait('[data-testid="stamp-entry"]')
+        self.assertEqual(page.count('[data-testid="count-anew"]'), 0)
+        page.click("side-pages")
+        page.click("delete-pages")
+        page.wait('[data-testid="old-numbers"]')
+        self.use_tool("edit", "header-footer")
+        page.wait('[data-testid="stamp-entry"]')
+        self.assertIn("2 of 3", page.text('[data-testid="stamp-entry"]'))
+        page.click("count-anew")
+        page.wait_gone('[data-testid="count-anew"]')
+        self.assertIn("1 of 2", page.text('[data-testid="stamp-entry"]'))
+        self.save(["1 of 2", "2 of 2", ""])
+
     def test_what_is_seen_on_the_pages_is_saved_with_all_its_letters(self):
         page = self.open(self.file)
         self.use_tool("edit", "watermark")

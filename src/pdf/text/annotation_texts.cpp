@@ -247,23 +247,25 @@ PageTextLayout annotation_blocks(std::vector<AnnotationText> annotations) {
     return blocks;
 }
 
-ReadBefore read_before(std::span<const NormRect> texts, const NormRect& place) {
-    ReadBefore found;
+std::optional<Neighbour> neighbour_of(std::span<const NormRect> texts, const NormRect& place) {
+    std::optional<Neighbour> found;
     double nearest = INFINITY;
     const double middle = place.y + place.height / 2;
     for (std::size_t i = 0; i < texts.size(); ++i) {
         const NormRect& text = texts[i];
         if (text.width <= 0) continue;
         const double bottom = text.y + text.height, right = text.x + text.width;
-        const bool is_beside = text.x < place.x && text.y < middle && bottom > middle;
+        const bool is_beside = text.y < middle && bottom > middle;
         if (!is_beside && bottom > middle) continue;
         // What is beside it comes first, then what is right above, then all else above.
-        const bool is_apart = text.x > place.x + place.width || right < place.x;
-        const double distance =
-            is_beside ? std::max(0.0, place.x - right) : (is_apart ? 2 : 1) + middle - bottom;
+        const double gap = std::max({0.0, place.x - right, double{text.x} - place.x - place.width});
+        const double distance = is_beside ? gap : (gap > 0 ? 2 : 1) + middle - bottom;
         if (distance > nearest) continue;
         nearest = distance;
-        found = {i + 1, is_beside};
+        const bool is_behind = text.x >= place.x + place.width / 2;
+        found = {i, !is_beside  ? Neighbour::Side::Above
+                    : is_behind ? Neighbour::Side::Right
+                                : Neighbour::Side::Left};
     }
     return found;
 }
@@ -273,8 +275,12 @@ PageTextLayout with_annotation_texts(PageTextLayout page, std::vector<Annotation
         std::vector<NormRect> places;
         for (const TextBlock& other : page)
             places.push_back(other.bbox);
-        const auto end = static_cast<std::ptrdiff_t>(read_before(places, block.bbox).end);
-        page.insert(page.begin() + end, std::move(block));
+        std::ptrdiff_t before = 0;
+        if (const auto neighbour = neighbour_of(places, block.bbox)) {
+            const bool is_behind = neighbour->side == Neighbour::Side::Right;
+            before = static_cast<std::ptrdiff_t>(neighbour->text) + (is_behind ? 0 : 1);
+        }
+        page.insert(page.begin() + before, std::move(block));
     }
     return page;
 }

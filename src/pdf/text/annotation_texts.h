@@ -49,15 +49,16 @@ inline bool is_of_annotation(const TextBlock& block) {
 // What people read in those of one page, in reading order.
 PageTextLayout annotation_blocks(std::vector<AnnotationText> annotations);
 
-// How many of a page's texts, or letters, come before what stands at `place`: up to the one beside
-// it on its line, or else the one above.
-struct ReadBefore {
-    std::size_t end = 0;
-    bool is_beside = false;
+// With which of a page's texts, or letters, people read what stands at `place`: the nearest on its
+// line, or else the one above.
+struct Neighbour {
+    enum class Side : std::uint8_t { Left, Right, Above };
+    std::size_t text = 0;
+    Side side = Side::Above;  // where it is, seen from there
 };
-ReadBefore read_before(std::span<const NormRect> texts, const NormRect& place);
+std::optional<Neighbour> neighbour_of(std::span<const NormRect> texts, const NormRect& place);
 
-// The page's text with that of its annotations, each behind what people read before it.
+// The page's text with that of its annotations, each where people read it.
 PageTextLayout with_annotation_texts(PageTextLayout page, std::vector<AnnotationText> annotations);
 
 }  // namespace orvan::pdf

@@ -18,9 +18,25 @@ function allShortcuts(): Shortcut[] {
   return [...toolShortcuts(), ...ofTools, ...Object.values(frameActions), ...pageShortcuts];
 }
 
+const typingSteps: Partial<Record<string, string>> = { 'ctrl+z': 'undo', 'ctrl+y': 'redo', 'ctrl+shift+z': 'redo' };
+
+/** The web view remembers what was typed, and leaves the keys for it to the program. */
+function stepInTyping(field: EventTarget | null, keys: string) {
+  const step = typingSteps[keys];
+  if (!step || !(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return false;
+  if (focusOf(field) !== 'text') return false;
+  // It remembers all fields together: nobody means one that was left.
+  const keepOthers = (event: Event) => event.target !== field && event.preventDefault();
+  addEventListener('beforeinput', keepOthers, true);
+  document.execCommand(step);
+  removeEventListener('beforeinput', keepOthers, true);
+  return true;
+}
+
 export function handleKeys(event: KeyboardEvent) {
   if (event.defaultPrevented) return;
   const keys = combinationOf(event);
+  if (stepInTyping(event.target, keys)) return event.preventDefault();
   const step = ({ arrowdown: 1, arrowup: -1 } as const)[keys];
   if (step && moveInList(event.target, step)) return event.preventDefault();
   if (isDialogOpen()) return;

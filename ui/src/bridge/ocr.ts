@@ -77,13 +77,19 @@ export interface OcrCorrection {
   page: number;
   /** As a suspect has it. */
   bbox: Suspect['bbox'];
+  /** Empty where nothing is written: the word goes. */
   newText: string;
 }
 
-export const applyOcrCorrections = command<
-  [documentId: string, corrections: readonly OcrCorrection[]],
+const applyCorrections = command<
+  [documentId: string, corrections: readonly (OcrCorrection & { remove: boolean })[]],
   ContentChanged
 >('apply_ocr_corrections', 'documentId', 'corrections');
+export const applyOcrCorrections = (documentId: string, corrections: readonly OcrCorrection[]) =>
+  applyCorrections(
+    documentId,
+    corrections.map((one) => ({ ...one, remove: one.newText === '' })),
+  );
 
 export interface OcrFileResult {
   status: 'done' | 'failed' | 'cancelled';

@@ -47,12 +47,16 @@ export interface AppliedHeaderFooter {
   spec: HeaderFooter;
   /** What "{date}" became. */
   appliedDate: string;
+  /** What stands on the first of its pages, and whether all have the numbers that they would get now. */
+  onPages?: { texts: string[]; hasOldNumbers: boolean };
 }
 
-export const listHeaderFooters = command<[documentId: string], AppliedHeaderFooter[]>(
+const listEntries = command<[documentId: string, onPages: boolean], AppliedHeaderFooter[]>(
   'list_header_footers',
   'documentId',
+  'onPages',
 );
+export const listHeaderFooters = (documentId: string) => listEntries(documentId, true);
 
 export const applyHeaderFooter = command<[documentId: string, spec: HeaderFooter], Changed>(
   'apply_header_footer',
@@ -61,9 +65,9 @@ export const applyHeaderFooter = command<[documentId: string, spec: HeaderFooter
 );
 
 export const updateHeaderFooter = command<
-  [documentId: string, entryId: string, spec: HeaderFooter],
+  [documentId: string, entryId: string, spec: HeaderFooter, keepDate?: boolean],
   Changed
->('update_header_footer', 'documentId', 'entryId', 'spec');
+>('update_header_footer', 'documentId', 'entryId', 'spec', 'keepDate');
 
 export const deleteHeaderFooter = command<[documentId: string, entryId: string], Changed>(
   'delete_header_footer',

@@ -1,6 +1,6 @@
 import type { FieldPatch } from '../bridge/forms';
 import type { PageView } from '../viewer/layers';
-import { FieldBox } from './field-box';
+import { FieldBox, points } from './field-box';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
 import { OptionList } from './option-list';
@@ -149,6 +149,15 @@ export class ChoiceControl {
   }
 
   #fit() {
-    this.box.setLine(this.#input.value, Math.max(this.box.placed.border, 1));
+    const { box } = this;
+    const { style } = this.#input;
+    const air = Math.max(box.placed.border, 1);
+    box.setLine(this.#input.value, air);
+    // The arrow at the right gives way to letters that need its room.
+    const inline = style.paddingInline;
+    style.paddingInlineEnd = points(air + 14.5);
+    const isTight = this.#input.scrollWidth > this.#input.clientWidth;
+    style.paddingInline = inline;
+    box.element.classList.toggle('is-full', isTight || box.placed.field.alignment !== 0);
   }
 }

@@ -16,6 +16,8 @@ const alignments = ['left', 'center', 'right'] as const;
 
 /** The place of a field on its page, with the control in it the way its text is turned. */
 export class FieldBox {
+  /** The one whose message is read: several would cover each other, and other fields. */
+  static #speaking?: FieldBox;
   readonly element = document.createElement('div');
   placed: PlacedField;
   /** Of the control, in points. */
@@ -47,6 +49,7 @@ export class FieldBox {
       this.#showMessage();
     });
     control.addEventListener('blur', () => this.#showMessage());
+    control.addEventListener('pointerenter', () => this.#refusal !== undefined && this.#showMessage());
   }
 
   get key() {
@@ -136,6 +139,7 @@ export class FieldBox {
 
   /** Why it did not take what was typed, or what cannot be seen of its value. */
   tell(refusal: string | undefined, shortcoming: string | undefined) {
+    if (refusal === this.#refusal && shortcoming === this.#shortcoming) return;
     this.#refusal = refusal;
     this.#shortcoming = shortcoming;
     this.control.ariaInvalid = String(refusal !== undefined);
@@ -150,6 +154,9 @@ export class FieldBox {
     // The value is in the document: words that stayed would cover other fields for good.
     const reason = this.#refusal ?? (this.isInUse ? this.#shortcoming : undefined);
     if (reason === undefined) return;
+    const former = FieldBox.#speaking;
+    if (former && former !== this) former.#message?.remove();
+    FieldBox.#speaking = this;
     const words = (this.#message = document.createElement('p'));
     words.className = this.#refusal ? 'field-message field-refusal' : 'field-message';
     words.role = 'alert';

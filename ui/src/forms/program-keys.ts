@@ -16,8 +16,8 @@ export function handleProgramKeys(box: FieldBox, event: KeyboardEvent) {
   if (event.defaultPrevented || modifiers.includes(event.key)) return true;
   const isUndone = undoing.includes(keys);
   if (isUndone || redoing.includes(keys)) {
-    // As long as there are letters to take back, the web view does it.
-    if (filling.typed(key)) return true;
+    // As long as there are letters to take back, or to bring back, they come first.
+    if (filling.typed(key) || (!isUndone && document.queryCommandEnabled('redo'))) return true;
     event.preventDefault();
     filling.goBack(isUndone ? 'undo' : 'redo').catch(notifyFailure);
     return true;

@@ -44,6 +44,7 @@ function block(id: number, ...lines: Line[]): TextBlock {
     },
     direction: lines[0]!.way === 'left' ? 'rtl' : 'ltr',
     kind: 'label',
+    editable: true,
     flowsOn: lines.map(({ flowsOn = false }) => flowsOn),
     inTable: null,
   } as unknown as TextBlock;
@@ -80,6 +81,21 @@ describe('the text of a page', () => {
     const [run] = text.runs;
     run!.charBoxes.fill({ x: 0.14, y: 0.11, width: 0, height: 0 }, 4);
     expect(pageOf(text).copy({ start: 0, end: Infinity })).toBe('Mate');
+  });
+
+  it.each([
+    ['a tick in the first box', { text: '✔', x: 0.142, y: 0.101 }, 'A car: ☐ ✔ yes ☐ no\nSince:'],
+    ['a tick in the second', { text: '✔', x: 0.202, y: 0.101 }, 'A car: ☐ yes ☐ ✔ no\nSince:'],
+    ['what stands behind the words', { text: 'two', x: 0.3, y: 0.101 }, 'A car: ☐ yes ☐ no\nSince:\ntwo'],
+    ['a stamp over them', { text: 'COPY', x: 0.15, y: 0.1 }, 'A car: ☐ yes ☐ no\nSince:\nCOPY'],
+  ])('copies an answer where it stands among the words of its line: %s', (_what, line, copied) => {
+    const question = block(
+      1,
+      { text: 'A car: ☐ yes ☐ no', x: 0.07, y: 0.1 },
+      { text: 'Since:', x: 0.07, y: 0.13 },
+    );
+    const page = pageOf(question, { ...block(2, line), editable: false });
+    expect(page.copy({ start: 0, end: Infinity })).toBe(copied);
   });
 
   it('gives the blank in a drawn cell to its text', () => {

@@ -23,6 +23,12 @@ export interface Stretch {
   end: number;
 }
 
+/** What was filled in or typed among the words of a line, and the character that it stands before. */
+interface Answer {
+  place: number;
+  paragraph: Paragraph;
+}
+
 /** A place that somebody points at: empty between two letters, or a word. */
 export interface Pointed extends Stretch {
   /** The nearest one. */
@@ -49,6 +55,7 @@ export class PageText {
   /** What people read as one: along level lines, and along upright ones. */
   #pieces: (readonly Piece[])[] = [];
   #places: Places | undefined;
+  #answers: Answer[] | undefined;
 
   constructor(
     blocks: readonly TextBlock[],
@@ -125,6 +132,48 @@ export class PageText {
       last = place;
     }
     return found.replace(/\s+/g, ' ').trim();
+  }
+
+  /** The same with the answers among them, such as the ticks of "☐ yes ☐ no". */
+  #read({ start, end }: Stretch) {
+    let read = '';
+    let from = start;
+    for (const { place, paragraph } of this.#answersIn({ start, end })) {
+      read += `${this.#seen({ start: from, end: place })}${this.#seen(paragraph).trim()} `;
+      from = place;
+    }
+    return read + this.#seen({ start: from, end });
+  }
+
+  #answersIn(...stretches: Stretch[]): Answer[] {
+    this.#answers ??= this.paragraphs
+      .flatMap((paragraph) => {
+        const place = paragraph.block.editable ? undefined : this.#placeAmongWords(paragraph);
+        return place === undefined ? [] : { place, paragraph };
+      })
+      .sort((a, b) => a.place - b.place);
+    return this.#answers.filter(({ place }) => stretches.some(({ start, end }) => start < place && place < end));
+  }
+
+  /** None for what stands before or behind them, or lies over several letters, as stamps do. */
+  #placeAmongWords({ lines: [answer, ...others] }: Paragraph): number | undefined {
+    if (!answer || others.length > 0) return undefined;
+    const x = answer.rect.x + answer.rect.width / 2;
+    const y = answer.rect.y + answer.rect.height / 2;
+    const isLevel = ({ block }: Paragraph) => block.editable && block.direction === 'ltr';
+    const line = this.paragraphs
+      .filter(isLevel)
+      .flatMap(({ lines }) => lines)
+      .find((other) => !other.isUpright && !other.band && other.holds(x, y));
+    if (!line) return undefined;
+    const letters = this.#boxes.slice(line.start, line.end).flatMap((box, index) => {
+      const place = line.start + index;
+      return box && !/[\s_.]/.test(this.#characters[place]!) ? { place, box } : [];
+    });
+    const covered = letters.filter(({ box }) =>
+      holdsPoint(answer.rect, box.x + box.width / 2, box.y + box.height / 2),
+    );
+    return covered.length > 1 ? undefined : letters.find(({ box }) => box.x >= x)?.place;
   }
 
   /** The character that is nearest to a point of the page, and the place before or behind it. */
@@ -265,8 +314,10 @@ export class PageText {
 
   /** As it is pasted elsewhere: a line for each paragraph, a tab between the cells of a row. */
   copy(...stretches: Stretch[]): string {
+    const answers = this.#answersIn(...stretches).map(({ paragraph }) => paragraph);
     const parts = stretches.flatMap((stretch) =>
-      this.#paragraphsIn(stretch).map((paragraph) => {
+      this.#paragraphsIn(stretch).flatMap((paragraph) => {
+        if (answers.includes(paragraph)) return [];
         const text = this.#flowing(paragraph, stretch);
         return { paragraph, text: stretches.length > 1 ? text.trim() : text };
       }),
@@ -318,7 +369,7 @@ export class PageText {
     let flowing = '';
     let former: TextLine | undefined;
     for (const line of lines) {
-      const part = this.#seen({ start: Math.max(line.start, start), end: Math.min(line.end, end) });
+      const part = this.#read({ start: Math.max(line.start, start), end: Math.min(line.end, end) });
       if (!part) continue;
       const isNewLine = former !== undefined && part.startsWith('\n');
       const text = part.replace(/^\n/, '');

@@ -55,6 +55,10 @@ export default [
   ],
   ['The field has no room for all of this text.', 'U polje ne staje ceo ovaj tekst.'],
   [
+    'The field is too low for letters that can be read.',
+    'Polje je prenisko za slova koja mogu da se pročitaju.',
+  ],
+  [
     'This is longer than the form allows here: {} characters instead of {}.',
     'Ovo je duže nego što obrazac ovde dozvoljava: znakova ima {}, a predviđeno je {}.',
   ],

@@ -1,7 +1,8 @@
 import type { Changed } from '../../bridge/documents';
-import { listHeaderFooters } from '../../bridge/stamps';
+import { type AppliedHeaderFooter, listHeaderFooters, updateHeaderFooter } from '../../bridge/stamps';
 import { contentReading } from '../../documents/content-reading';
 import { type OpenDocument, changedPage } from '../../documents/open-document';
+import { attempt } from '../../widgets/notices';
 import { closeToolPanel } from '../../workspace/places';
 
 /** The headers and footers that a document has. */
@@ -15,5 +16,14 @@ export function changeAnywhere(
 ) {
   return document.change(run, (pages) => pages.map(changedPage), undefined, { inPlaceOf });
 }
+
+export const withOldNumbers = (entries: readonly AppliedHeaderFooter[]) =>
+  entries.filter(({ onPages }) => onPages?.hasOldNumbers);
+
+export const countAnew = (document: OpenDocument, entries: readonly AppliedHeaderFooter[]) =>
+  attempt(updateHeaderFooter, async () => {
+    for (const { id, spec } of entries)
+      await changeAnywhere(document, () => updateHeaderFooter(document.id, id, spec, true));
+  });
 
 export const closePanel = () => closeToolPanel('header-footer');

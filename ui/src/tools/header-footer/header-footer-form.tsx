@@ -16,10 +16,10 @@ import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { Failure } from '../../widgets/failure';
-import { attempt } from '../../widgets/notices';
+import { attempt, notifyFailure } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { changeAnywhere, closePanel } from './entries';
-import { coverTexts, drawHeaderFooter } from './preview';
+import { coverTexts, drawHeaderFooter, firstCovered } from './preview';
 import {
   type Settings,
   asHeaderFooter,
@@ -80,6 +80,17 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
   const texts = textsOf(settings.value);
   const missing = missingIn(texts);
 
+  // One that is on the pages already would be found itself.
+  const isNew = !entry && !stamp.isOnPages;
+  const covered = useSignal<number | undefined>(undefined);
+  useEffect(() => {
+    let isLatest = true;
+    const show = (index?: number) => isLatest && (covered.value = index);
+    if (isNew && indices && texts) firstCovered(document, settings.value, indices).then(show, notifyFailure);
+    else show();
+    return () => void (isLatest = false);
+  }, [settings.value, pages.value, isNew]);
+
   async function apply() {
     if (stamp.isChanged || !stamp.isOnPages) await stamp.put();
     if (stamp.isOnPages) close();
@@ -102,6 +113,11 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
         onInput={(value) => (pages.value = value)}
       />
       <div class="tool-panel-end">
+        {covered.value !== undefined && (
+          <p class="quiet" role="status" data-testid="stamp-covers">
+            {text().covers(covered.value + 1)}
+          </p>
+        )}
         <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
         <div class="stamp-ends">
           <Button kind="outlined" testId="stamp-cancel" onClick={cancel}>

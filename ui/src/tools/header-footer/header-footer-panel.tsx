@@ -11,7 +11,7 @@ import type { OpenDocument } from '../../documents/open-document';
 import { typedPages } from '../../pages/pages-field';
 import { Button } from '../../widgets/button';
 import { attempt } from '../../widgets/notices';
-import { changeAnywhere, closePanel, entriesOf } from './entries';
+import { changeAnywhere, closePanel, countAnew, entriesOf, withOldNumbers } from './entries';
 import { HeaderFooterForm } from './header-footer-form';
 import { textOn } from './placing';
 import { text } from './texts';
@@ -82,16 +82,17 @@ function Entries({ document, entries, open }: {
     attempt(deleteHeaderFooter, () =>
       changeAnywhere(document, () => deleteHeaderFooter(document.id, id)),
     );
+  const old = withOldNumbers(entries);
   return (
     <div class="field">
       <span class="field-label">{text().applied}</span>
       <ul class="stamp-list">
-        {entries.map(({ id, spec, appliedDate }) => {
+        {entries.map(({ id, spec, appliedDate, onPages }) => {
           const count = document.pages.value.length;
           // As they read on the first of their pages.
           const read = (template: string) =>
             textOn(spec.pages[0] ?? 0, count, template, spec.startNumber, appliedDate);
-          const words = textSlots.flatMap((slot) => spec[slot] || []).map(read);
+          const words = onPages?.texts ?? textSlots.flatMap((slot) => spec[slot] || []).map(read);
           const name = words.join(' · ') || text().nothing;
           const pages = typedPages(spec.pages, count);
           return (
@@ -116,6 +117,14 @@ function Entries({ document, entries, open }: {
           );
         })}
       </ul>
+      {old.length > 0 && (
+        <>
+          <p class="quiet">{text().oldNumbers}</p>
+          <Button kind="outlined" testId="count-anew" onClick={() => void countAnew(document, old)}>
+            {text().countAnew}
+          </Button>
+        </>
+      )}
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { whyNotChanged } from '../../signatures/signed';
-import type { PanelTool } from '../tool';
+import type { DocumentLine, PanelTool } from '../tool';
 import { text } from './texts';
 
 export default {
@@ -11,3 +11,8 @@ export default {
   whyOff: whyNotChanged,
   loadPanel: () => import('./header-footer-panel').then((module) => module.HeaderFooterPanel),
 } satisfies PanelTool;
+
+export const line = {
+  order: 45,
+  load: async () => (await import('./old-numbers-line')).OldNumbersLine,
+} satisfies DocumentLine;

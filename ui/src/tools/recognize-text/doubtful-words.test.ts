@@ -39,4 +39,10 @@ test('a correction that the document does not take stays typed and unsaved', asy
   await words.takeOver();
   expect(words.all.value.map(({ text }) => text)).toEqual(['room', 'room']);
   expect(document.typed.areThere.value).toBe(false);
+
+  // The recogniser took a stroke for a word.
+  words.type(words.all.value[1]!, ' ');
+  await words.takeOver();
+  expect(words.all.value.map(({ text }) => text)).toEqual(['room', '']);
+  expect(document.typed.areThere.value).toBe(false);
 });

@@ -14,7 +14,7 @@ export interface DoubtfulWord {
   /** As it was when the word was recognised or last corrected. */
   page: Page;
   rect: Rect;
-  /** As the document has it. */
+  /** As the document has it; empty when it was taken away. */
   text: string;
   /** How it looks in the scan, in Base64; there may be none. */
   picture: string;
@@ -77,7 +77,7 @@ export class DoubtfulWords {
   /** Reaches the document with all others, when the list is left or the document saved. */
   type(word: DoubtfulWord, text: string) {
     const typed = new Map(this.typed.peek());
-    if (text.trim() === word.text || text.trim() === '') typed.delete(word.id);
+    if (text.trim() === word.text) typed.delete(word.id);
     else typed.set(word.id, text.trim());
     this.typed.value = typed;
     this.#countTyped();
@@ -148,7 +148,7 @@ export class DoubtfulWords {
     this.all.value = this.all.peek().map((word) => ({
       ...word,
       page: pages.get(word.page.id) ?? word.page,
-      text: (!isRefused(word) && typed.get(word.id)) || word.text,
+      text: (isRefused(word) ? undefined : typed.get(word.id)) ?? word.text,
     }));
     for (const word of words) if (!isRefused(word)) this.accept(word);
     return words.filter(isRefused);

@@ -51,7 +51,8 @@ export const text = texts(
     correctionHint: 'The scan stays as it is. You correct what is searched and copied.',
     allChecked: 'All doubtful words are checked.',
     words: 'Doubtful words',
-    wordsHint: 'Correct what was read wrongly. Enter accepts a word and goes on, Escape finishes.',
+    wordsHint: 
+      'Correct what was read wrongly, and empty the field where nothing is written. Enter accepts a word and goes on, Escape finishes.',
     wordsUnfit: 'The pages have changed since: these words can no longer be corrected here.',
     notCorrected: (words: readonly (readonly [read: string, typed: string])[]) => {
       const pairs = words.map(([read, typed]) => `“${read}” to “${typed}”`);
@@ -114,7 +115,8 @@ export const text = texts(
     correctionHint: 'Skenirana slika ostaje ista. Ispravljate ono što se pretražuje i kopira.',
     allChecked: 'Sve sumnjive reči su proverene.',
     words: 'Sumnjive reči',
-    wordsHint: 'Ispravite što je pogrešno pročitano. Enter prihvata reč i vodi dalje, Escape završava.',
+    wordsHint: 
+      'Ispravite što je pogrešno pročitano, a ispraznite polje gde ništa ne piše. Enter prihvata reč i vodi dalje, Escape završava.',
     wordsUnfit: 'Strane su u međuvremenu izmenjene: ove reči više ne mogu ovde da se isprave.',
     notCorrected: (words: readonly (readonly [read: string, typed: string])[]) => {
       const pairs = words.map(([read, typed]) => `„${read}“ u „${typed}“`);

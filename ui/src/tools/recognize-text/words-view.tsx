@@ -115,14 +115,11 @@ function WordRow({ words, word, index }: { words: DoubtfulWords; word: DoubtfulW
           aria-label={text().wordOf(index + 1, words.all.value.length)}
           autocomplete="off"
           spellcheck={false}
-          readOnly={!words.fit.value}
+          // What was taken away can only come back as a whole, with undo.
+          readOnly={!words.fit.value || word.text === ''}
           data-testid={`word-${index + 1}`}
           onFocus={() => !isPresent && words.goTo(index)}
           onInput={(event) => words.type(word, event.currentTarget.value)}
-          // A word cannot be taken away: an empty field would show what the document does not have.
-          onBlur={({ currentTarget: input }) => {
-            if (input.value.trim() === '') input.value = word.text;
-          }}
         />
         {isDone && <Icon name="check" />}
       </div>
