@@ -81,12 +81,14 @@ Line read_line(std::string_view title, const PixelBox& box) {
     return line;
 }
 
-class WordReader {
+class HocrReader {
   public:
     void open(std::string_view kind, std::string_view title) {
         const std::optional<PixelBox> box = hocr_bbox(title);
         if (is_line(kind)) {
             if (box) line_ = read_line(title, *box);
+        } else if (kind == "ocr_photo") {
+            if (box) page_.photographs.push_back(*box);
         } else if (kind.find("ocrx_word") != std::string_view::npos) {
             if (!box) return;
             constexpr float usual_confidence = 95;
@@ -114,17 +116,17 @@ class WordReader {
         word_->text = std::string(trimmed(word_->text));
         word_->baseline =
             line_.box.y1 + line_.offset + line_.slope * (word_->box.x0 - line_.box.x0);
-        if (!word_->text.empty()) words_.push_back(std::move(*word_));
+        if (!word_->text.empty()) page_.words.push_back(std::move(*word_));
         word_.reset();
     }
 
-    std::vector<Word> take_words() { return std::move(words_); }
+    RecognisedPage take_page() { return std::move(page_); }
 
   private:
     Line line_;
     std::optional<Word> word_;  // that is open
     int depth_ = 0;             // of elements inside it
-    std::vector<Word> words_;
+    RecognisedPage page_;
 };
 
 }  // namespace
@@ -145,9 +147,9 @@ std::optional<std::vector<float>> hocr_title_field(std::string_view title, std::
     return first_numbers(*values, count, [](char c) { return c == ';' || c == ' '; });
 }
 
-std::vector<Word> read_hocr_words(std::string_view hocr) {
+RecognisedPage read_hocr(std::string_view hocr) {
     if (hocr.size() > std::numeric_limits<int>::max()) return {};
-    WordReader words;
+    HocrReader page;
     // Events come one by one up to the first error. Libxml2's reader would take back some of them.
     xmlSAXHandler events{};
     events.startElement = [](void* reader, const xmlChar*, const xmlChar** attributes) {
@@ -156,23 +158,23 @@ std::vector<Word> read_hocr_words(std::string_view hocr) {
             if (view(attributes[0]) == "class") kind = view(attributes[1]);
             if (view(attributes[0]) == "title") title = view(attributes[1]);
         }
-        static_cast<WordReader*>(reader)->open(kind, title);
+        static_cast<HocrReader*>(reader)->open(kind, title);
     };
     events.endElement = [](void* reader, const xmlChar*) {
-        static_cast<WordReader*>(reader)->close();
+        static_cast<HocrReader*>(reader)->close();
     };
     events.characters = [](void* reader, const xmlChar* text, int length) {
-        static_cast<WordReader*>(reader)->add_text(
+        static_cast<HocrReader*>(reader)->add_text(
             {reinterpret_cast<const char*>(text), static_cast<std::size_t>(length)});
     };
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxtPtr)> parser(
-        xmlCreatePushParserCtxt(&events, &words, nullptr, 0, nullptr), xmlFreeParserCtxt);
+        xmlCreatePushParserCtxt(&events, &page, nullptr, 0, nullptr), xmlFreeParserCtxt);
     if (!parser) return {};
     // Its document type names a file on the network, which nobody needs.
     xmlCtxtUseOptions(parser.get(), XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING);
     xmlParseChunk(parser.get(), hocr.data(), static_cast<int>(hocr.size()), 1);
     if (parser->myDoc != nullptr) xmlFreeDoc(parser->myDoc);
-    return words.take_words();
+    return page.take_page();
 }
 
 }  // namespace orvan::ocr

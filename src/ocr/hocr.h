@@ -8,9 +8,14 @@
 
 namespace orvan::ocr {
 
-// The words of a recognised page, which arrive as XHTML (hOCR), in reading order. Of markup that
-// breaks off the words before the break count.
-std::vector<Word> read_hocr_words(std::string_view hocr);
+struct RecognisedPage {
+    std::vector<Word> words;            // in reading order
+    std::vector<PixelBox> photographs;  // or what was taken for one
+};
+
+// A recognised page arrives as XHTML (hOCR). Of markup that breaks off, what stands before the
+// break counts.
+RecognisedPage read_hocr(std::string_view hocr);
 
 // Each element's title lists its properties: "bbox 10 20 110 60; x_wconf 87".
 std::optional<PixelBox> hocr_bbox(std::string_view title);

@@ -10,6 +10,7 @@
 #include "hocr.h"
 #include "ink_proof.h"
 #include "pdfobj/page_painting.h"
+#include "photographs.h"
 
 namespace orvan::ocr {
 
@@ -88,12 +89,22 @@ class PageReader {
 
     void read() {
         read_turned_by(0);
-        if (!settings_.knows_orientation || !may_be_turned(words_)) return;
-        const int orientation = find_orientation(settings_.tesseract, file_, cancelled_);
-        if (orientation != 0) read_turned_by(orientation);
+        if (settings_.knows_orientation && may_be_turned(words_)) {
+            const int orientation = find_orientation(settings_.tesseract, file_, cancelled_);
+            if (orientation != 0) read_turned_by(orientation);
+        }
+        for (const Word& word : words_) {
+            if (word.confidence >= doubtful) certain_text_ += word.text.size();
+        }
+        if (photographs_.empty()) return;
+        const Image ink = only_photographs(image_, photographs_, picture_.scale * 72);
+        add_words_of_photographs(words_, photographs_, ink,
+                                 recognise(ink, Search::Everywhere).words);
     }
 
     const std::vector<Word>& words() const { return words_; }
+    // The length of all words that were read without doubt, those of photographs aside.
+    std::size_t certain_text() const { return certain_text_; }
     const Image& image() const { return image_; }  // that the words were read from
     int orientation() const { return frame_.orientation; }
     const PictureFrame& frame() const { return frame_; }
@@ -119,12 +130,18 @@ class PageReader {
                   .orientation = orientation,
                   .width = static_cast<double>(image_.width),
                   .height = static_cast<double>(image_.height)};
+        RecognisedPage page = recognise(image_, Search::WholePage);
+        words_ = std::move(page.words);
+        photographs_ = std::move(page.photographs);
+    }
+
+    RecognisedPage recognise(const Image& image, Search search) const {
         // Without a resolution the program guesses one, and loses the letters of tables over it.
-        ImageView view = view_of(image_);
+        ImageView view = view_of(image);
         view.dots_per_inch = picture_.scale * 72;
         write_file(file_, encode_png(view));
-        words_ = read_hocr_words(
-            recognise_picture(settings_.tesseract, file_, settings_.languages, cancelled_));
+        return read_hocr(
+            recognise_picture(settings_.tesseract, file_, settings_.languages, search, cancelled_));
     }
 
     const PagePicture& picture_;
@@ -136,6 +153,8 @@ class PageReader {
     float angle_ = 0;
     PictureFrame frame_;
     std::vector<Word> words_;
+    std::vector<PixelBox> photographs_;
+    std::size_t certain_text_ = 0;
 };
 
 std::string snippet_of(const Image& image, const PixelBox& word) {
@@ -243,12 +262,11 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
                           bool wants_snippets, const CancelFlag& cancelled) {
     PageReader reader(picture, page, settings, folder, cancelled);
     reader.read();
-    PageResult result{.status = PageStatus::Recognized, .layer = PageLayer{.page = page}};
+    PageResult result{.status = PageStatus::Recognized,
+                      .layer = PageLayer{.page = page},
+                      .certain_text = reader.certain_text()};
     PageLayer& layer = *result.layer;
     layer.straightening = reader.page_straightening();
-    for (const Word& word : reader.words()) {
-        if (word.confidence >= doubtful) result.certain_text += word.text.size();
-    }
     if (settings.output == Output::Editable) {
         if (picture.rotation == 0 && reader.orientation() == 0) {
             write_words_anew(picture, reader, wants_snippets, result);
@@ -258,8 +276,7 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     }
     if (settings.output == Output::Searchable) {
         // A photograph has lines as well, and is not to hang askew for these.
-        const bool has_text = std::ranges::any_of(
-            reader.words(), [](const Word& word) { return word.confidence >= doubtful; });
+        const bool has_text = reader.certain_text() > 0;
         layer.straightens_scan = kind.has_one_image && !kind.has_annotations && has_text;
         if (kind.has_one_image) layer.downsample_dpi = settings.downsample_dpi;
         if (reader.orientation() != 0) {

@@ -47,7 +47,8 @@ struct PageResult {
     PageStatus status = PageStatus::Failed;
     std::optional<PageLayer> layer{};  // of pages that were recognised
     std::vector<Suspect> suspects{};
-    std::size_t certain_text = 0;  // the length of all words that were read without doubt
+    // The length of all words that were read without doubt, those of photographs aside.
+    std::size_t certain_text = 0;
 
     std::size_t word_count() const {
         return layer ? layer->invisible.size() + layer->visible.size() : 0;
