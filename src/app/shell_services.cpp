@@ -8,6 +8,7 @@
 #include "desktop/dialogs.h"
 #include "desktop/language.h"
 #include "desktop/main_thread.h"
+#include "desktop/speaking.h"
 #include "desktop/web_address.h"
 #include "identity.h"
 
@@ -117,6 +118,9 @@ void ShellServices::run(desktop::MainWindow& window, const std::string& service,
     } else if (service == "setLanguage") {
         desktop::choose_language(read_text(argument) == "sr" ? desktop::Language::SerbianLatin
                                                              : desktop::Language::English);
+        reply(null_json());
+    } else if (service == "say") {
+        desktop::say(window.handle(), read_text(argument));
         reply(null_json());
     } else if (service == "minimise") {
         window.minimise();

@@ -1,10 +1,12 @@
-// Reads the window as a screen reader does: prints a line for each text on its pages, with a bar
-// between the words that it was told one by one.
+// Reads the window as a screen reader does.
+//
+//     screen-reader           prints a line for each text, with a bar between the words that it was
+//                             told one by one, and what describes the thing that has the focus
+//     screen-reader messages  prints what it would speak by itself, as it comes
 
 #include <atspi/atspi.h>
 
 #include <cstdio>
-#include <cstring>
 #include <string>
 
 namespace {
@@ -30,6 +32,12 @@ void read_words(AtspiText* text) {
 
 void read(AtspiAccessible* thing) {
     if (thing == nullptr) return;
+    AtspiStateSet* states = atspi_accessible_get_state_set(thing);
+    if (atspi_state_set_contains(states, ATSPI_STATE_FOCUSED)) {
+        std::printf("focus: %s, %s\n", take(atspi_accessible_get_name(thing, nullptr)).c_str(),
+                    take(atspi_accessible_get_description(thing, nullptr)).c_str());
+    }
+    g_object_unref(states);
     // Everything is asked for its words: readers do so, too, and a page must live through it.
     if (AtspiText* text = atspi_accessible_get_text_iface(thing)) {
         std::printf("%s: ", take(atspi_accessible_get_role_name(thing, nullptr)).c_str());
@@ -44,9 +52,30 @@ void read(AtspiAccessible* thing) {
     }
 }
 
+void on_showing(AtspiEvent* event, void*) {
+    if (event->detail1 != 0 &&
+        atspi_accessible_get_role(event->source, nullptr) == ATSPI_ROLE_NOTIFICATION) {
+        std::puts(take(atspi_accessible_get_name(event->source, nullptr)).c_str());
+        std::fflush(stdout);
+    }
+    g_boxed_free(ATSPI_TYPE_EVENT, event);
+}
+
+void listen() {
+    AtspiEventListener* listener = atspi_event_listener_new(on_showing, nullptr, nullptr);
+    atspi_event_listener_register(listener, "object:state-changed:showing", nullptr);
+    std::puts("listening");
+    std::fflush(stdout);
+    atspi_event_main();
+}
+
 }  // namespace
 
-int main() {
+int main(int argument_count, char**) {
     atspi_init();
-    read(atspi_get_desktop(0));
+    if (argument_count > 1) {
+        listen();
+    } else {
+        read(atspi_get_desktop(0));
+    }
 }

@@ -24,6 +24,22 @@ class ScreenReader(WindowCase):
         self.assertIn("paragraph: It |is |paid |monthly.", words)
         self.assertEqual(page.count(".text-ground p"), 2)  # a page that lives on
 
+    def test_hears_messages_and_questions(self):
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        reader = self.desktop.start("timeout", "90", BUILD / "screen-reader", "messages",
+                                    stdout=subprocess.PIPE, text=True)
+        self.addCleanup(reader.stdout.close)
+        self.assertEqual(reader.stdout.readline(), "listening\n")
+        self.edit_title("Lease")
+        self.desktop.press("ctrl+w")
+        page.wait("dialog")
+        self.assertIn("focus: Save, Save changes to “contract.pdf”? If you don’t save", self.read())
+        self.desktop.press("Escape")
+        page.wait_gone("dialog")
+        self.save_with_keys()
+        self.assertEqual(reader.stdout.readline(), "“contract.pdf” is saved.\n")
+
     def test_pointer_and_keys_select_nothing_of_the_window(self):
         self.file.write_bytes(pages_of_text(["The rent is 500 euros."]))
         page = self.open(self.file)

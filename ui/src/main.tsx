@@ -9,6 +9,7 @@ import { type Point, dragFiles, dropFiles } from './files/dropping';
 import { openFiles } from './files/opening';
 import { closeWindow } from './files/closing';
 import { limitSelecting } from './app/selecting';
+import { speakMessages } from './app/speaking';
 import { continueSession, keepSession } from './app/session';
 import { takeLaunchFiles } from './bridge/app';
 import './drawings/annotated';
@@ -23,6 +24,7 @@ import './app/contrast.css';
 addEventListener('keydown', handleKeys);
 followPixelRatio();
 limitSelecting();
+speakMessages();
 
 window.orvan.listen<string[]>('open-file', openFiles);
 window.orvan.listen<Point | null>('files-dragged', dragFiles);

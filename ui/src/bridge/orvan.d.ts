@@ -35,6 +35,8 @@ interface OrvanBridge {
     checkForUpdate(): Promise<Update | null>;
     /** Fetches it, with events "update-progress", and opens the system's installer. */
     installUpdate(update: Update): Promise<void>;
+    /** To those who use a screen reader. */
+    say(message: string): Promise<void>;
     toggleFullscreen(): Promise<void>;
     /** Out of the way of what lies behind the window. */
     minimise(): Promise<void>;

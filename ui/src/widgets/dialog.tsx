@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import type { ComponentChildren, VNode } from 'preact';
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useId, useLayoutEffect, useRef } from 'preact/hooks';
 import { testIds } from '../test-ids';
 
 interface Shown {
@@ -54,11 +54,16 @@ interface DialogProps {
 export function Dialog(props: DialogProps) {
   const { title, size = 'small', children, buttons, isHidden = false, onSubmit, onDismiss } = props;
   const element = useRef<HTMLDialogElement>(null);
+  const id = useId();
   useLayoutEffect(() => {
     if (isHidden) return;
     const dialog = element.current!;
     dialog.showModal();
-    firstControl(dialog)?.focus();
+    const control = firstControl(dialog);
+    // Of the dialog itself, screen readers say nothing.
+    const isQuestion = !dialog.querySelector('.dialog-body :is(input, select, textarea, button)');
+    control?.setAttribute('aria-describedby', isQuestion ? `${id}-title ${id}-body` : `${id}-title`);
+    control?.focus();
     // Only one that is closed gives the focus back to where it was.
     return () => dialog.close();
   }, [isHidden]);
@@ -66,7 +71,7 @@ export function Dialog(props: DialogProps) {
     <dialog
       ref={element}
       class={`dialog ${size}`}
-      aria-label={title}
+      aria-labelledby={`${id}-title`}
       data-testid={testIds.dialog}
       onCancel={(event) => {
         event.preventDefault();
@@ -87,8 +92,8 @@ export function Dialog(props: DialogProps) {
           else onSubmit();
         }}
       >
-        <h2>{title}</h2>
-        <div class="dialog-body">{children}</div>
+        <h2 id={`${id}-title`}>{title}</h2>
+        <div id={`${id}-body`} class="dialog-body">{children}</div>
         <footer>{buttons}</footer>
       </form>
     </dialog>
