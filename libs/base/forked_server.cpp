@@ -17,8 +17,10 @@
 #include <fstream>
 #include <new>
 #include <string>
+#include <utility>
 
 #include "app_error.h"
+#include "confinement.h"
 #include "copy_memory.h"
 #include "process.h"
 #include "system_text.h"
@@ -156,11 +158,11 @@ void close_all_but(std::array<int, 2> kept) {
     close_all_but({connection, shared_memory});
     const rlimit no_core_dump{0, 0};
     ::setrlimit(RLIMIT_CORE, &no_core_dump);
-    is_copy = true;
     asking_side = connection;
     CopyMemory::begin_anew();
     // Should the system run out of memory, this copy is what it is to kill.
     std::ofstream("/proc/self/oom_score_adj") << 1000;
+    if (!std::exchange(is_copy, true)) Confinement::begin();  // its own copies inherit that
     const rlim_t taken_at_first = taken_memory().value_or(0);
     for (;;) {
         // What a large page has taken does not all come back. It is kept for a moment, as the next
@@ -219,6 +221,7 @@ pid_t try_fork(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory
 
 pid_t fork_server(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory_limit,
                   int shared_memory, int& connection) {
+    if (!is_copy) Confinement::prepare();
     // On a busy machine a sound copy may take its time as well.
     using namespace std::chrono_literals;
     for (std::chrono::milliseconds patience = 20ms; patience < 1s; patience += patience / 4) {

@@ -13,7 +13,7 @@ namespace orvan {
 // A copy of this process that answers requests: for work that an evil file can keep busy for ever,
 // make fill the memory, or crash. The copy sees everything as it is when it is made, and what it
 // does to it stays with it; only its answers come back. It ends when this goes, with this process,
-// and by itself when it has had nothing to do for a while.
+// and by itself when it has had nothing to do for a while. See Confinement for what it can't do.
 class ForkedServer {
   public:
     // That a copy can ever take. Enough for the largest picture that is ever drawn.

@@ -11,6 +11,7 @@
 #include <string_view>
 #include <tuple>
 
+#include "base/confinement.h"
 #include "pdfium.h"
 #include "pdfobj/fonts/completed_font.h"
 #include "pdfobj/fonts/system_fonts.h"
@@ -177,6 +178,7 @@ void find_system_fonts() {
     const FPDF_DOCUMENT document = FPDF_LoadMemDocument64(file.data(), file.size(), nullptr);
     FPDF_ClosePage(FPDF_LoadPage(document, 0));
     FPDF_CloseDocument(document);
+    Confinement::let_read(pdfobj::font_folders());
 }
 
 }  // namespace orvan::pdf

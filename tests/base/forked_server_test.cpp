@@ -1,16 +1,22 @@
 #include "base/forked_server.h"
 
+#include <arpa/inet.h>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <future>
 #include <thread>
 
 #include "base/app_error.h"
 #include "base/main_process.h"
 #include "base/process.h"
+#include "support/temp_folder.h"
 
 namespace orvan {
 namespace {
@@ -67,6 +73,69 @@ TEST(ForkedServer, AnswersOneRequestAfterTheOther) {
     EXPECT_EQ(seen, 0);  // here nothing has happened
     ForkedServer large(serve);
     EXPECT_EQ(large.ask(as_bytes("x"), std::chrono::seconds(9)), Bytes(3 << 20, 'x'));
+}
+
+// What somebody would do who has got hold of this process.
+struct Attempts {
+    std::string folder;  // with a file "private"
+    sockaddr_in server{};
+    pid_t main = ::getpid();
+
+    std::string successes() const {
+        std::string done;
+        const auto note = [&](const char* what, bool is_done) { done += is_done ? what : ""; };
+        const auto can_open = [](const std::string& path, int flags) {
+            return ::open(path.c_str(), flags, 0600) >= 0;
+        };
+        const std::string own = folder + "/private";
+        note("write ", can_open(folder + "/new", O_WRONLY | O_CREAT));
+        note("change ", can_open(own, O_RDWR));
+        note("rename ", ::rename(own.c_str(), own.c_str()) == 0);
+        note("read ", can_open(own, O_RDONLY));
+        note("list ", can_open(folder, O_RDONLY | O_DIRECTORY));
+        const std::string process = "/proc/" + std::to_string(main);
+        note("spy ", std::ifstream(process + "/environ").get() != EOF);
+        note("meddle ", can_open(process + "/mem", O_RDONLY));
+        const int connection = ::socket(AF_INET, SOCK_STREAM, 0);
+        const auto* address = reinterpret_cast<const sockaddr*>(&server);
+        note("connect ", ::connect(connection, address, sizeof server) == 0);
+        note("start ", std::system("true") == 0);
+        return done;
+    }
+};
+
+TEST(ForkedServer, ACopyCanDoNothingButItsWork) {
+    const TempFolder folder;
+    std::ofstream(folder / "private") << "text";
+    Attempts attempts{folder.path()};
+    const int listener = ::socket(AF_INET, SOCK_STREAM, 0);
+    attempts.server.sin_family = AF_INET;
+    attempts.server.sin_addr.s_addr = ::htonl(INADDR_LOOPBACK);
+    auto* address = reinterpret_cast<sockaddr*>(&attempts.server);
+    socklen_t size = sizeof attempts.server;
+    ASSERT_EQ(::bind(listener, address, size) + ::listen(listener, 9), 0);
+    ::getsockname(listener, address, &size);
+
+    const auto attempt = [&](ByteView) { return to_bytes(attempts.successes()); };
+    const std::string all = "write change rename read list spy meddle connect start ";
+    EXPECT_EQ(attempts.successes(), all);
+    EXPECT_EQ(as_text(*ForkedServer(attempt).ask({}, std::chrono::seconds(9))), "");
+    const auto by_another = [&](ByteView) {
+        return *ForkedServer(attempt).ask({}, std::chrono::seconds(9));
+    };
+    EXPECT_EQ(as_text(*ForkedServer(by_another).ask({}, std::chrono::seconds(9))), "");
+    ::close(listener);
+}
+
+TEST(ForkedServer, ACopyReadsFontsAndHasThreads) {
+    ForkedServer copy([](ByteView) {
+        const auto count =
+            std::async(std::launch::async, [] {
+                return std::distance(std::filesystem::directory_iterator("/usr/share"), {});
+            }).get();
+        return Bytes{count > 0 && std::ifstream("/etc/fonts/fonts.conf").good()};
+    });
+    EXPECT_EQ(copy.ask({}, std::chrono::seconds(9)), Bytes{1});
 }
 
 TEST(MainProcess, LeavesPagesToCopies) {

@@ -1,8 +1,9 @@
 #include "pdf/engine.h"
 
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 
-#include <filesystem>
+#include <atomic>
 #include <future>
 #include <thread>
 
@@ -134,9 +135,11 @@ TEST_F(EngineTest, CopiesWorkWithTheValuesThatTheyAreGiven) {
 TEST_F(EngineTest, CopiesMakeChangesThatTheEngineTakesOver) {
     open(share(text_pdf({"one", "two"})));
     engine_load_document(engine, "b", share(text_pdf({"other"})), std::nullopt);
-    const TempFolder folder;
-    const std::string begun = folder / "begun";
-    const std::string looked = folder / "looked";
+    struct Signs {
+        std::atomic<bool> has_begun, was_looked_at;
+    };
+    auto* signs = static_cast<Signs*>(
+        ::mmap(nullptr, sizeof(Signs), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
     const auto count_pages = [&](const char* id) {
         return engine.request(RequestKind::ReadDocument, id, [](EngineDocument& document) {
             return document.pdfium().page_count();
@@ -145,8 +148,8 @@ TEST_F(EngineTest, CopiesMakeChangesThatTheEngineTakesOver) {
     std::string told;
     std::future<DocumentChange> change = std::async([&] {
         const auto work = [&](EngineDocument& document) {
-            write_file(begun, to_bytes("!"));
-            while (!std::filesystem::exists(looked))
+            signs->has_begun = true;
+            while (!signs->was_looked_at)
                 std::this_thread::yield();
             delete_first_page(document);
             // Threads of a copy get the stacks of those that it lacks.
@@ -154,11 +157,11 @@ TEST_F(EngineTest, CopiesMakeChangesThatTheEngineTakesOver) {
         };
         return engine.change_apart(RequestKind::ReplacePages, "a", work, told);
     });
-    while (!std::filesystem::exists(begun))
+    while (!signs->has_begun)
         std::this_thread::yield();
     EXPECT_EQ(count_pages("b"), 1);
     EXPECT_EQ(change.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
-    write_file(looked, to_bytes("!"));
+    signs->was_looked_at = true;
     EXPECT_EQ(count_pages("a"), 1);
     const DocumentChange done = change.get();
     EXPECT_EQ(told, "done");
@@ -171,6 +174,7 @@ TEST_F(EngineTest, CopiesMakeChangesThatTheEngineTakesOver) {
     };
     EXPECT_THROW(engine.change_apart(RequestKind::ReplacePages, "a", fail), AppError);
     EXPECT_EQ(count_pages("a"), 1);
+    ::munmap(signs, sizeof(Signs));
 }
 
 // Where these are long, others are served meanwhile.

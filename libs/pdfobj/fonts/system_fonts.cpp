@@ -145,6 +145,14 @@ std::vector<SystemFace> find_faces(const std::string& font_name) {
 
 }  // namespace
 
+std::vector<std::string> font_folders() {
+    std::vector<std::string> folders;
+    const std::unique_ptr<FcStrList, Destroy<FcStrListDone>> list(FcConfigGetConfigDirs(nullptr));
+    while (const FcChar8* folder = list ? FcStrListNext(list.get()) : nullptr)
+        folders.emplace_back(reinterpret_cast<const char*>(folder));
+    return folders;
+}
+
 std::string family_in(const std::string& font_name) {
     std::string family = font_name.substr(0, font_name.find_first_of("-,"));
     std::erase(family, ' ');

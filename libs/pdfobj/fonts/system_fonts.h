@@ -28,6 +28,9 @@ struct FontLook {
 std::optional<SystemFont> system_font_for(char32_t character, FontLook look,
                                           const std::string& language);
 
+// Where the computer's settings say that fonts are.
+std::vector<std::string> font_folders();
+
 // A face of a family.
 struct SystemFace {
     SystemFont file;
