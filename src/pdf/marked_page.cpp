@@ -122,6 +122,16 @@ morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle ann
     return is_filling ? morvel::MarkColour::Filling : morvel::MarkColour::Foreseen;
 }
 
+// This window draws no ground below a signature.
+morvel::FilledPlace filled_place(QPDFObjectHandle former) {
+    const bool is_box = pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn");
+    const bool has_look = !morvel::shown_look(former).isNull();
+    return {.is_box = is_box,
+            .is_blank = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
+            .has_unseen_ground = !has_look && morvel::is_signature_field(former) &&
+                                 former.getKey("/MK").getKeyIfDict("/BG").isArray()};
+}
+
 // Boxes have the looks of all their states when they are signed.
 void drop_signed_looks(QPDFObjectHandle annotation, QPDFObjectHandle former) {
     QPDFObjectHandle looks = annotation.getKeyIfDict("/AP");
@@ -164,13 +174,13 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         drop_signed_looks(annotation, former);
         const std::string words =
             former.isDictionary() && morvel::is_field(former) ? words_of_empty_field(former) : "";
-        const bool is_replaced =
-            former.isDictionary() &&
-            (morvel::has_value(former) || !words.empty() || morvel::shown_look(former).isNull());
-        marked.places.push_back(
-            {place, marks.back().colour,
-             is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt,
-             morvel::is_signature_field(annotation) ? words : ""});
+        marked.places.push_back({place, marks.back().colour});
+        if (!former.isDictionary()) continue;
+        LaterPlace& later = marked.places.back();
+        later.former = place_in_list(signed_state, page, look.annotation);
+        later.filled = filled_place(former);
+        if (morvel::has_value(former) || !words.empty() || morvel::shown_look(former).isNull())
+            later.replaced = later.former;
     }
     marked.is_clear = show_only_marks(document, sheet, marks);
     for (std::size_t i = 0; i < marks.size(); ++i)
