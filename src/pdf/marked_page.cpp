@@ -18,6 +18,7 @@
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/page_order.h"
+#include "pdfobj/structure/widgets.h"
 
 namespace orvan::pdf {
 
@@ -94,10 +95,11 @@ bool are_only_words(const std::string& text) {
     return count > 0;
 }
 
-// What an empty field asks people to do, such as "Sign here", when it shows nothing but that.
-std::string words_of_empty_field(QPDFObjectHandle field) {
-    static const std::set<std::string> writing{"q",  "Q",  "BT", "ET", "Tf", "Td",  "T*", "TL",
-                                               "Tj", "rg", "g",  "k",  "RG", "BMC", "G",  "EMC"};
+// What a field says, when its look does nothing but write that.
+std::string plain_words(QPDFObjectHandle field) {
+    static const std::set<std::string> writing{"q",  "Q",  "BT", "ET", "Tf", "Td", "T*",
+                                               "TL", "Tj", "rg", "g",  "k",  "RG", "BMC",
+                                               "G",  "w",  "re", "W",  "n",  "EMC"};
     QPDFObjectHandle look = morvel::shown_look(field);
     QPDFObjectHandle fonts =
         look.isStream() ? look.getDict().getKey("/Resources").getKeyIfDict("/Font") : look;
@@ -111,8 +113,21 @@ std::string words_of_empty_field(QPDFObjectHandle field) {
                                    only_writes = writing.contains(std::string(operation.name));
                                    return only_writes;
                                });
-    const std::string text = only_writes ? pdfobj::text_in_look(look) : "";
-    return are_only_words(text) ? text : "";
+    return only_writes ? pdfobj::text_in_look(look) : "";
+}
+
+// All options of a list of which people see several at once, when its look says just these.
+std::string written_options(QPDFObjectHandle field) {
+    constexpr long long shows_one = 1 << 17;
+    QPDFObjectHandle flags = pdfobj::inherited(field, "/Ff");
+    const auto options = pdfobj::read_field_options(field);
+    if (!pdfobj::inherited(field, "/FT").isNameAndEquals("/Ch") || !options ||
+        (flags.isInteger() && (flags.getIntValue() & shows_one)))
+        return {};
+    std::string all;
+    for (const pdfobj::FormFieldOption& option : *options)
+        all += (all.empty() ? "" : " ") + option.label;
+    return plain_words(field) == all ? all : "";
 }
 
 morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle annotation) {
@@ -172,14 +187,18 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         if (place != rect->normalised()) marks.back().other_place = place;
         QPDFObjectHandle former = signed_state.object(look.annotation);
         drop_signed_looks(annotation, former);
-        const std::string words =
-            former.isDictionary() && morvel::is_field(former) ? words_of_empty_field(former) : "";
+        const bool asks_only =  // such as "Sign here"
+            former.isDictionary() && morvel::is_field(former) &&
+            are_only_words(plain_words(former));
         marked.places.push_back({place, marks.back().colour});
         if (!former.isDictionary()) continue;
         LaterPlace& later = marked.places.back();
         later.former = place_in_list(signed_state, page, look.annotation);
         later.filled = filled_place(former);
-        if (morvel::has_value(former) || !words.empty() || morvel::shown_look(former).isNull())
+        if (morvel::shown_look(former).isNull() ||
+            written_options(former) == written_options(annotation))
+            later.options = written_options(annotation);
+        if (morvel::has_value(former) || asks_only || morvel::shown_look(former).isNull())
             later.replaced = later.former;
     }
     marked.is_clear = show_only_marks(document, sheet, marks);

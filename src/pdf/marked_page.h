@@ -16,7 +16,8 @@ struct LaterPlace {
     std::optional<int> replaced = {};
     std::optional<int> former = {};   // the field or note as it was signed, whatever it said
     morvel::FilledPlace filled = {};  // as which it counts then, without its box
-    std::vector<Rect> words = {};     // that it marks and does nothing else: see words_under_bars()
+    std::string options = {};      // of a list, if that is what its new look says in plain writing
+    std::vector<Rect> words = {};  // that it marks and does nothing else: see words_under_bars()
 };
 
 struct MarkedPage {

@@ -220,6 +220,37 @@ void print_fields(PdfiumDocument& document, std::size_t page) {
     if (const Page loaded = document.load_page(page)) FPDFPage_Flatten(loaded.get(), as_on_screen);
 }
 
+// Whether people read just this there, whatever its size is.
+bool is_read_at(const PixelBox& place, std::string words, std::span<const PrintedLine> lines,
+                const Image& page) {
+    constexpr int clear_step = 128;
+    std::string read;
+    for (const PrintedLine& line : lines) {
+        for (const PrintedLetter& letter : line.letters) {
+            const PixelBox& box = letter.box;
+            const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
+            if (!is_within({&place, 1}, x, y)) continue;
+            int darkest = 255, lightest = 0;
+            for (int at_y = std::max(box.top, 0);
+                 at_y <= std::min(box.bottom, static_cast<int>(page.height) - 1); ++at_y) {
+                for (int at_x = std::max(box.left, 0);
+                     at_x <= std::min(box.right, static_cast<int>(page.width) - 1); ++at_x) {
+                    const int green = page.pixels[(static_cast<std::size_t>(at_y) * page.width +
+                                                   static_cast<std::size_t>(at_x)) *
+                                                      3 +
+                                                  1];
+                    darkest = std::min(darkest, green), lightest = std::max(lightest, green);
+                }
+            }
+            if (lightest - darkest < clear_step) return false;
+            append_utf8(read, letter.code);
+        }
+    }
+    std::erase(words, ' ');
+    std::erase(read, ' ');
+    return read == words;
+}
+
 // Watermarks mostly run across the page.
 bool runs_along_an_edge(std::span<const PrintedLetter> letters) {
     if (letters.empty()) return true;
@@ -478,6 +509,13 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         if (!marked.places[i].former) continue;
         filled.push_back(marked.places[i].filled);
         filled.back().box = places[i];
+        const std::string& options = marked.places[i].options;
+        if (options.empty()) continue;
+        // Every viewer draws the options of a list in its own way.
+        PdfiumDocument now = PdfiumDocument::load(states_.after.bytes, states_.after.password);
+        uncrop(now, page);
+        print_fields(now, page);
+        filled.back().is_blank |= is_read_at(places[i], options, read(now), part.after);
     }
     if (!filled.empty()) {
         // People are told what stood there, or came out from below.

@@ -779,6 +779,21 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                   "/FT/Btn/AS/Off/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>",
                   "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>",
                   {}},
+             Case{"a list that is drawn anew",
+                  beside_text,
+                  "/FT/Ch/Opt[(nine)(one)]/AP<</N 67 0 R>>",
+                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 68 0 R>>",
+                  {}},
+             Case{"a list that hides an option",
+                  beside_text,
+                  "/FT/Ch/Opt[(nine)(one)]/AP<</N 67 0 R>>",
+                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 69 0 R>>",
+                  {"nine"}},
+             Case{"a list that said something else",
+                  beside_text,
+                  "/FT/Ch/Opt[(one)]/AP<</N 60 0 R>>",
+                  "/FT/Ch/Opt[(one)]/V(one)/AP<</N 61 0 R>>",
+                  {"nine"}},
              Case{"words in a field without a value",
                   beside_text,
                   "/FT/Tx/AP<</N 60 0 R>>",
@@ -817,6 +832,9 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
         };
         morvel::SignedFile file(folder.path());
         file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[50 0 R]>>")},
+                      {5,
+                       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
+                       "/Encoding/WinAnsiEncoding>>"},
                       {6, "<</Fields[50 0 R]/DR<</Font<</F1 5 0 R>>>>>>"},
                       {50, field(test.former)},
                       {60, written("nine")},
@@ -825,7 +843,10 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                       {63, drawn(circle + "15 14 6 6 re f")},
                       {64, drawn("")},
                       {65, written("100")},
-                      {66, written("900")}}});
+                      {66, written("900")},
+                      {67, drawn("BT /F1 12 Tf 2 22 Td (nine) Tj /F1 12 Tf 0 -14 Td (one) Tj ET")},
+                      {68, drawn("BT /F1 9 Tf 12 20 Td (nine) Tj /F1 9 Tf 0 -12 Td (one) Tj ET")},
+                      {69, drawn("1 g BT /F1 12 Tf 2 22 Td (nine) Tj 0 g 0 -14 Td (one) Tj ET")}}});
         const std::size_t length = file.bytes()->size();
         file.update({{{50, field(test.filled)}}});
         const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
