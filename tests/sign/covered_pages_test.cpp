@@ -844,8 +844,8 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                       {64, drawn("")},
                       {65, written("100")},
                       {66, written("900")},
-                      {67, drawn("BT /F1 12 Tf 2 22 Td (nine) Tj /F1 12 Tf 0 -14 Td (one) Tj ET")},
-                      {68, drawn("BT /F1 9 Tf 12 20 Td (nine) Tj /F1 9 Tf 0 -12 Td (one) Tj ET")},
+                      {67, drawn("BT /F1 12 Tf 2 22 Td (nine) Tj 0 -14 Td (one) Tj ET")},
+                      {68, drawn("BT /F1 9 Tf 12 20 Td (nine) Tj 0 -12 Td (one) Tj ET")},
                       {69, drawn("1 g BT /F1 12 Tf 2 22 Td (nine) Tj 0 g 0 -14 Td (one) Tj ET")}}});
         const std::size_t length = file.bytes()->size();
         file.update({{{50, field(test.filled)}}});
