@@ -18,6 +18,7 @@
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/page_order.h"
+#include "pdfobj/structure/widgets.h"
 
 namespace orvan::pdf {
 
@@ -94,10 +95,11 @@ bool are_only_words(const std::string& text) {
     return count > 0;
 }
 
-// What an empty field asks people to do, such as "Sign here", when it shows nothing but that.
-std::string words_of_empty_field(QPDFObjectHandle field) {
-    static const std::set<std::string> writing{"q",  "Q",  "BT", "ET", "Tf", "Td",  "T*", "TL",
-                                               "Tj", "rg", "g",  "k",  "RG", "BMC", "G",  "EMC"};
+// What a field says, when its look does nothing but write that.
+std::string plain_words(QPDFObjectHandle field) {
+    static const std::set<std::string> writing{"q",  "Q",  "BT", "ET", "Tf", "Td", "T*",
+                                               "TL", "Tj", "rg", "g",  "k",  "RG", "BMC",
+                                               "G",  "w",  "re", "W",  "n",  "EMC"};
     QPDFObjectHandle look = morvel::shown_look(field);
     QPDFObjectHandle fonts =
         look.isStream() ? look.getDict().getKey("/Resources").getKeyIfDict("/Font") : look;
@@ -111,8 +113,21 @@ std::string words_of_empty_field(QPDFObjectHandle field) {
                                    only_writes = writing.contains(std::string(operation.name));
                                    return only_writes;
                                });
-    const std::string text = only_writes ? pdfobj::text_in_look(look) : "";
-    return are_only_words(text) ? text : "";
+    return only_writes ? pdfobj::text_in_look(look) : "";
+}
+
+// All options of a list of which people see several at once, when its look says just these.
+std::string written_options(QPDFObjectHandle field) {
+    constexpr long long shows_one = 1 << 17;
+    QPDFObjectHandle flags = pdfobj::inherited(field, "/Ff");
+    const auto options = pdfobj::read_field_options(field);
+    if (!pdfobj::inherited(field, "/FT").isNameAndEquals("/Ch") || !options ||
+        (flags.isInteger() && (flags.getIntValue() & shows_one)))
+        return {};
+    std::string all;
+    for (const pdfobj::FormFieldOption& option : *options)
+        all += (all.empty() ? "" : " ") + option.label;
+    return plain_words(field) == all ? all : "";
 }
 
 morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle annotation) {
@@ -120,6 +135,16 @@ morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle ann
     const bool is_filling = annotation.getKey("/Subtype").isNameAndEquals("/Widget") &&
                             !morvel::is_signature_field(annotation);
     return is_filling ? morvel::MarkColour::Filling : morvel::MarkColour::Foreseen;
+}
+
+// This window draws no ground below a signature.
+morvel::FilledPlace filled_place(QPDFObjectHandle former) {
+    const bool is_box = pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn");
+    const bool has_look = !morvel::shown_look(former).isNull();
+    return {.is_box = is_box,
+            .is_blank = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
+            .has_unseen_ground = !has_look && morvel::is_signature_field(former) &&
+                                 former.getKey("/MK").getKeyIfDict("/BG").isArray()};
 }
 
 // Boxes have the looks of all their states when they are signed.
@@ -162,15 +187,19 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         if (place != rect->normalised()) marks.back().other_place = place;
         QPDFObjectHandle former = signed_state.object(look.annotation);
         drop_signed_looks(annotation, former);
-        const std::string words =
-            former.isDictionary() && morvel::is_field(former) ? words_of_empty_field(former) : "";
-        const bool is_replaced =
-            former.isDictionary() &&
-            (morvel::has_value(former) || !words.empty() || morvel::shown_look(former).isNull());
-        marked.places.push_back(
-            {place, marks.back().colour,
-             is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt,
-             morvel::is_signature_field(annotation) ? words : ""});
+        const bool asks_only =  // such as "Sign here"
+            former.isDictionary() && morvel::is_field(former) &&
+            are_only_words(plain_words(former));
+        marked.places.push_back({place, marks.back().colour});
+        if (!former.isDictionary()) continue;
+        LaterPlace& later = marked.places.back();
+        later.former = place_in_list(signed_state, page, look.annotation);
+        later.filled = filled_place(former);
+        if (morvel::shown_look(former).isNull() ||
+            written_options(former) == written_options(annotation))
+            later.options = written_options(annotation);
+        if (morvel::has_value(former) || asks_only || morvel::shown_look(former).isNull())
+            later.replaced = later.former;
     }
     marked.is_clear = show_only_marks(document, sheet, marks);
     for (std::size_t i = 0; i < marks.size(); ++i)

@@ -180,13 +180,13 @@ PixelBox moved(const PixelBox& box, const PixelArea& area) {
 }
 
 // For good: nobody looks at this page once more.
-void remove_replaced(PdfiumDocument& document, std::size_t page,
-                     std::span<const LaterPlace> places) {
-    std::set<int, std::greater<>> replaced;  // the last first, so that the others keep their places
+void remove_former(PdfiumDocument& document, std::size_t page, std::span<const LaterPlace> places,
+                   std::optional<int> LaterPlace::*which) {
+    std::set<int, std::greater<>> former;  // the last first, so that the others keep their places
     for (const LaterPlace& place : places)
-        if (place.replaced) replaced.insert(*place.replaced);
-    const Page loaded = replaced.empty() ? Page() : document.load_page(page);
-    for (const int place : replaced)
+        if (place.*which) former.insert(*(place.*which));
+    const Page loaded = former.empty() ? Page() : document.load_page(page);
+    for (const int place : former)
         if (loaded) FPDFPage_RemoveAnnot(loaded.get(), place);
 }
 
@@ -218,6 +218,37 @@ void give_same_size(PdfiumDocument& before, PdfiumDocument& after, std::size_t p
 void print_fields(PdfiumDocument& document, std::size_t page) {
     constexpr int as_on_screen = 0;
     if (const Page loaded = document.load_page(page)) FPDFPage_Flatten(loaded.get(), as_on_screen);
+}
+
+// Whether people read just this there, whatever its size is.
+bool is_read_at(const PixelBox& place, std::string words, std::span<const PrintedLine> lines,
+                const Image& page) {
+    constexpr int clear_step = 128;
+    std::string read;
+    for (const PrintedLine& line : lines) {
+        for (const PrintedLetter& letter : line.letters) {
+            const PixelBox& box = letter.box;
+            const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
+            if (!is_within({&place, 1}, x, y)) continue;
+            int darkest = 255, lightest = 0;
+            for (int at_y = std::max(box.top, 0);
+                 at_y <= std::min(box.bottom, static_cast<int>(page.height) - 1); ++at_y) {
+                for (int at_x = std::max(box.left, 0);
+                     at_x <= std::min(box.right, static_cast<int>(page.width) - 1); ++at_x) {
+                    const int green = page.pixels[(static_cast<std::size_t>(at_y) * page.width +
+                                                   static_cast<std::size_t>(at_x)) *
+                                                      3 +
+                                                  1];
+                    darkest = std::min(darkest, green), lightest = std::max(lightest, green);
+                }
+            }
+            if (lightest - darkest < clear_step) return false;
+            append_utf8(read, letter.code);
+        }
+    }
+    std::erase(words, ' ');
+    std::erase(read, ' ');
+    return read == words;
 }
 
 // Watermarks mostly run across the page.
@@ -335,8 +366,8 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     std::vector<morvel::PageHarm> harms;
     if (marked.empty()) return harms;
     PdfiumDocument printed = PdfiumDocument::load(states_.before.bytes, states_.before.password);
-    remove_replaced(before_, page.page, places);
-    remove_replaced(printed, page.page, places);
+    remove_former(before_, page.page, places, &LaterPlace::replaced);
+    remove_former(printed, page.page, places, &LaterPlace::replaced);
     const pdfobj::PageFrame shown = displayed_frame(after_.load_page(page.page));
     for (PdfiumDocument* document : {&before_, &after_, &printed})
         uncrop(*document, page.page);  // some viewers show all of it
@@ -441,11 +472,16 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
                             .after = draw(after_, page, scale, area),
                             .marks = draw(marks, 0, scale, area),
                             .scale = scale / marked.unit};
-    part.lines = read_lines(printed, page, size->width * scale, size->height * scale);
-    for (PrintedLine& line : part.lines) {
-        for (PrintedLetter& letter : line.letters)
-            letter.box = moved(letter.box, area);
-    }
+    const auto read = [&](const PdfiumDocument& document) {
+        std::vector<PrintedLine> lines =
+            read_lines(document, page, size->width * scale, size->height * scale);
+        for (PrintedLine& line : lines) {
+            for (PrintedLetter& letter : line.letters)
+                letter.box = moved(letter.box, area);
+        }
+        return lines;
+    };
+    part.lines = read(printed);
     std::vector<LaterPlace> later = marked.places;
     std::vector<PixelBox> places;
     for (LaterPlace& place : later) {
@@ -466,15 +502,42 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         harm.harm = harm_done(part).harm;
     }
     morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
-    for (const LaterPlace& place : marked.places)  // people are told what stood there
-        if (!place.former_words.empty()) result.lines.push_back(place.former_words);
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
-    if (std::ranges::any_of(marked.places, &std::optional<int>::has_value, &LaterPlace::replaced)) {
-        // A value for which another one came has gone from there.
-        PdfiumDocument all = PdfiumDocument::load(states_.before.bytes, states_.before.password);
-        uncrop(all, page);
-        part.before = draw(all, page, scale, area);
+    std::vector<morvel::FilledPlace> filled;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (!marked.places[i].former) continue;
+        filled.push_back(marked.places[i].filled);
+        filled.back().box = places[i];
+        const std::string& options = marked.places[i].options;
+        if (options.empty()) continue;
+        // Every viewer draws the options of a list in its own way.
+        PdfiumDocument now = PdfiumDocument::load(states_.after.bytes, states_.after.password);
+        uncrop(now, page);
+        print_fields(now, page);
+        filled.back().is_blank |= is_read_at(places[i], options, read(now), part.after);
+    }
+    if (!filled.empty()) {
+        // People are told what stood there, or came out from below.
+        const auto draw_without = [&](std::span<const LaterPlace> fields) {
+            PdfiumDocument document =
+                PdfiumDocument::load(states_.before.bytes, states_.before.password);
+            remove_former(document, page, fields, &LaterPlace::former);
+            uncrop(document, page);
+            morvel::PartOfPage picture{.before = draw(document, page, scale, area),
+                                       .after = part.after,
+                                       .marks = part.marks,
+                                       .scale = part.scale};
+            std::ranges::fill(picture.marks.pixels, 255);
+            print_fields(document, page);
+            picture.lines = read(document);
+            return picture;
+        };
+        morvel::PartOfPage seen = draw_without({});
+        std::ranges::copy(changed_in_fields(seen, draw_without(marked.places), filled),
+                          std::back_inserter(result.lines));
+        if (result.harm == Harm::None && !result.lines.empty()) result.harm = Harm::Added;
+        part.before = std::move(seen.before);
         mark_differences(part, later, places, false);
     }
     for (const PixelBox& box : marked_boxes(part.marks, part.before, row_height)) {

@@ -191,6 +191,32 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                               "<</Subtype/Widget/FT/Ch/T(Place)/Opt[(750)]/Rect[9 40 99 60]"
                               "/DA(/Xy 9 Tf)>>"}},
                             {{{14, "<</Helv 13 0 R/Xy 13 0 R>>"}}}},
+             PreparedUpdate{"a font for values that are drawn anew",
+                            {{6, form_fields + "/DR<</Font 14 0 R>>/NeedAppearances true>>"},
+                             {8, total + "/DA(/Xy 9 Tf)>>"}},
+                            {{{14, "<</Helv 13 0 R/Xy 13 0 R>>"}}}},
+             PreparedUpdate{"a font that comes to a field",
+                            {{9,
+                              "<</Subtype/Widget/FT/Tx/T(Place)/V(100)/Rect[9 40 99 60]"
+                              "/DA(/Xy 9 Tf)/DR<</Font 17 0 R>>>>"},
+                             {17, "<<>>"}},
+                            {{{17, "<</Xy 13 0 R>>"}}}},
+             PreparedUpdate{"a font for words that only others can unpack",
+                            {{3, page + "/Resources<</Font 14 0 R>>>>"},
+                             {4, stream_object("x", "/Filter/CCITTFaxDecode")}},
+                            {{{14, "<</Helv 13 0 R/New 13 0 R>>"}}}},
+             PreparedUpdate{"a font for words that call themselves a picture",
+                            {{7, "<</Subtype/Stamp/F 36/Rect[9 9 99 29]/AP<</N 17 0 R>>>>"},
+                             {17, stream_object("BT /New 9 Tf (1) Tj ET",
+                                                "/Subtype/Image/Resources<</Font 14 0 R>>")}},
+                            {{{14, "<</Helv 13 0 R/New 13 0 R>>"}}}},
+             PreparedUpdate{
+                 "a field that only says that it stood on the page",
+                 {{3, "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[7 0 R]>>"},
+                  {9,
+                   "<</Subtype/Widget/FT/Sig/T(Place)/Rect[9 40 99 60]/AP<</N 11 0 R>>"
+                   "/P<</Annots[9 0 R]>>>>"}},
+                 {{{3, "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[7 0 R 9 0 R]>>"}}}},
              PreparedUpdate{"a button that shows its look in place of its caption",
                             {{6, form_fields + "/DR<</Font 14 0 R>>/NeedAppearances true>>"},
                              {9,
@@ -216,6 +242,18 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
         EXPECT_NE(objection(test, false), "") << test.name << ", signed";
         EXPECT_NE(objection(test, true), "") << test.name << ", with a time-stamp";
     }
+}
+
+TEST(ForgedUpdates, CannotMakeATitleOfAKeyword) {
+    const auto is_suspicious_with = [](const std::string& properties) {
+        PdfHistory file = prepared_file({});
+        file.update({{{17, "<</Title(100)/Keywords(900)>>"}}, 1, 0, "/Info 17 0 R"});
+        const std::size_t signed_end = file.size();
+        file.update({{{17, properties}}, 1, 0, "/Info 17 0 R"});
+        return is_suspicious(file, signed_end);
+    };
+    EXPECT_FALSE(is_suspicious_with("<</Title(100)/Keywords(900)/Producer(x)>>"));
+    EXPECT_TRUE(is_suspicious_with("<</Title(900)/Keywords(100)>>"));
 }
 
 // One way leads to something that may change, and another to what people see.

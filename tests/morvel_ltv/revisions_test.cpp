@@ -392,6 +392,18 @@ TEST(AnalyzeRevisions, CommentsMayBeCorrectedAndTakenBackWhereTheyAreOpen) {
     }
 }
 
+TEST(AnalyzeRevisions, ASignedCommentIsNoNewOneWhenItIsListedAgain) {
+    const ChangeLimits commenting = read_change_limits(QPDFObjectHandle::parse(
+        "<</Reference[<</TransformMethod/DocMDP/TransformParams<</P 3>>>>]>>"));
+    const std::string page = page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R";
+    PdfHistory file = signed_file();
+    file.update({{{3, page + "]>>"}, {30, "<</Subtype/Text/Rect[72 600 92 620]/Contents(yes)>>"}}});
+    const SignatureEnd signature{file.size()};
+    file.update({{{3, page + " 30 0 R]>>"}}});
+    const RevisionAnalysis analysis = analyze_revisions(file.bytes(), {&signature, 1});
+    EXPECT_TRUE(changes_after(analysis, signature.end_offset, commenting).suspicious);
+}
+
 TEST(AnalyzeRevisions, FindsAChangeBetweenTwoGoodRevisions) {
     PdfHistory file = signed_file();
     const std::size_t first = file.size();

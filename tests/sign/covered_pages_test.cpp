@@ -744,6 +744,124 @@ TEST_F(CoveredPages, MarksOnWordsAreToldOnlyIfTheySayMore) {
     }
 }
 
+// What people saw there is compared with what they see now.
+TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
+    struct Case {
+        const char* name;
+        const char* rect;
+        const char* former;
+        const char* filled;
+        std::vector<std::string> told;
+    };
+    const auto drawn = [](const std::string& content) {
+        return stream_object(content,
+                             "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<"
+                             "/Font<</F1 5 0 R>>>>");
+    };
+    const auto written = [&](const std::string& text) {
+        return drawn("BT /F1 12 Tf 2 6 Td (" + text + ") Tj ET");
+    };
+    const std::string circle = "1 w 12 17 m 12 25 24 25 24 17 c 24 9 12 9 12 17 c S ";
+    for (const Case& test : {
+             Case{"empty", beside_text, "/FT/Tx", "/FT/Tx/V(one)/AP<</N 61 0 R>>", {}},
+             Case{"white ground",
+                  beside_text,
+                  "/FT/Tx/MK<</BG[1 1 1]>>",
+                  "/FT/Tx/MK<</BG[1 1 1]>>/V(one)/AP<</N 61 0 R>>",
+                  {}},
+             Case{"tinted ground",
+                  beside_text,
+                  "/FT/Tx/MK<</BG[.8 .9 1]>>",
+                  "/FT/Tx/MK<</BG[.8 .9 1]>>/V(one)/AP<</N 61 0 R>>",
+                  {}},
+             Case{"tick in a circle",
+                  beside_text,
+                  "/FT/Btn/AS/Off/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>",
+                  "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>",
+                  {}},
+             Case{"a list that is drawn anew",
+                  beside_text,
+                  "/FT/Ch/Opt[(nine)(one)]/AP<</N 67 0 R>>",
+                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 68 0 R>>",
+                  {}},
+             Case{"a list that hides an option",
+                  beside_text,
+                  "/FT/Ch/Opt[(nine)(one)]/AP<</N 67 0 R>>",
+                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 69 0 R>>",
+                  {"nine"}},
+             Case{"a list that said something else",
+                  beside_text,
+                  "/FT/Ch/Opt[(one)]/AP<</N 60 0 R>>",
+                  "/FT/Ch/Opt[(one)]/V(one)/AP<</N 61 0 R>>",
+                  {"nine"}},
+             Case{"words in a field without a value",
+                  beside_text,
+                  "/FT/Tx/AP<</N 60 0 R>>",
+                  "/FT/Tx/V(one)/AP<</N 61 0 R>>",
+                  {"nine"}},
+             Case{"words that vanish",
+                  beside_text,
+                  "/FT/Tx/AP<</N 60 0 R>>",
+                  "/FT/Tx/V(x)/AP<</N 64 0 R>>",
+                  {"nine"}},
+             Case{"words until a tick comes",
+                  beside_text,
+                  "/FT/Btn/AS/Off/AP<</N<</Off 60 0 R/Yes 61 0 R>>>>",
+                  "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 60 0 R/Yes 61 0 R>>>>",
+                  {"nine"}},
+             Case{"a calculated total",
+                  beside_text,
+                  "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(100)/AP<</N 65 0 R>>",
+                  "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(900)/AP<</N 66 0 R>>",
+                  {"100"}},
+             Case{"the first answer of a list",
+                  beside_text,
+                  "/FT/Ch/Ff 131072/Opt[(nine)(one)]/V(nine)/AP<</N 60 0 R>>",
+                  "/FT/Ch/Ff 131072/Opt[(nine)(one)]/V(one)/AP<</N 61 0 R>>",
+                  {"nine"}},
+             Case{"a digit under a white ground",
+                  over_digit,
+                  "/FT/Tx/MK<</BG[1 1 1]>>",
+                  "/FT/Tx/MK<</BG[1 1 1]>>/V(x)/AP<</N 64 0 R>>",
+                  {"Pay 00"}},
+         }) {
+        SCOPED_TRACE(test.name);
+        const auto field = [&](const char* entries) {
+            return "<</Type/Annot/Subtype/Widget/T(w)/F 4/DA(/F1 12 Tf 0 g)/Rect[" +
+                   std::string(test.rect) + "]" + entries + ">>";
+        };
+        morvel::SignedFile file(folder.path());
+        file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[50 0 R]>>")},
+                      {5,
+                       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
+                       "/Encoding/WinAnsiEncoding>>"},
+                      {6, "<</Fields[50 0 R]/DR<</Font<</F1 5 0 R>>>>>>"},
+                      {50, field(test.former)},
+                      {60, written("nine")},
+                      {61, written("one")},
+                      {62, drawn(circle)},
+                      {63, drawn(circle + "15 14 6 6 re f")},
+                      {64, drawn("")},
+                      {65, written("100")},
+                      {66, written("900")},
+                      {67, drawn("BT /F1 12 Tf 2 22 Td (nine) Tj 0 -14 Td (one) Tj ET")},
+                      {68, drawn("BT /F1 9 Tf 12 20 Td (nine) Tj 0 -12 Td (one) Tj ET")},
+                      {69, drawn("1 g BT /F1 12 Tf 2 22 Td (nine) Tj 0 g 0 -14 Td (one) Tj ET")}}});
+        const std::size_t length = file.bytes()->size();
+        file.update({{{50, field(test.filled)}}});
+        const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
+        const auto compared =
+            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
+        ASSERT_TRUE(compared);
+        std::vector<std::string> told;
+        for (const morvel::PageHarm& harm : compared->harms) {
+            EXPECT_NE(harm.harm, morvel::Harm::Changed);
+            told.insert(told.end(), harm.lines.begin(), harm.lines.end());
+        }
+        EXPECT_EQ(told, test.told);
+    }
+}
+
 // A signature line goes under the box that is put on it.
 TEST_F(CoveredPages, RuledLinesMayGo) {
     const std::string lines =

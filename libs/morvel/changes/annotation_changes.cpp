@@ -201,7 +201,10 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     if (!annotation.isDictionary() || !is_well_formed(annotation) || acts(annotation)) return false;
     if (annotation.isIndirect()) revision_.new_annotations.insert(id_of(annotation));
     if (is_comment(annotation)) {
-        if (is_by_an_authority()) return false;
+        // One that was signed does not become new by being listed elsewhere.
+        const bool was_signed = !before_.object(id_of(annotation)).isNull() &&
+                                !revision_.comments.contains(id_of(annotation));
+        if (is_by_an_authority() || was_signed) return false;
         revision_.only_preserves = false;
         comments_.insert(id_of(annotation));
         return true;
@@ -232,11 +235,16 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
            });
 }
 
-bool AnnotationJudge::stood_on_page(ObjectId annotation) const {
-    QPDFObjectHandle page = before_.object(annotation).getKeyIfDict("/P");
-    return std::ranges::any_of(orvan::pdfobj::page_annot_refs(page), [&](const auto& other) {
-        return id_of(other.object) == annotation;
-    });
+// Whatever it says itself about its page.
+bool AnnotationJudge::stood_on_page(ObjectId annotation) {
+    if (!on_pages_) {
+        on_pages_.emplace();
+        for (QPDFObjectHandle page : orvan::pdfobj::read_pages(before_)) {
+            for (const auto& [position, other] : orvan::pdfobj::page_annot_refs(page))
+                on_pages_->insert(id_of(other));
+        }
+    }
+    return annotation != ObjectId() && on_pages_->contains(annotation);
 }
 
 bool AnnotationJudge::may_correct(ObjectId annotation) {

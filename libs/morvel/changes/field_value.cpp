@@ -92,12 +92,16 @@ bool has_preset_value(QPDFObjectHandle field) {
 }
 
 bool says_other_than_its_value(QPDFObjectHandle widget) {
-    QPDFObjectHandle value = inherited(widget, "/V");
-    if (!inherited(widget, "/FT").isNameAndEquals("/Tx") || !value.isString() ||
+    QPDFObjectHandle value = inherited(widget, "/V"), type = inherited(widget, "/FT");
+    const bool is_list = type.isNameAndEquals("/Ch") && is_combo(widget);
+    if ((!type.isNameAndEquals("/Tx") && !is_list) || !value.isString() ||
         !inherited(widget, "/AA").isNull()) {
         return false;
     }
     std::string expected = orvan::pdfobj::decode_text(value.getStringValue());
+    const auto options = is_list ? orvan::pdfobj::read_field_options(widget) : std::nullopt;
+    for (const auto& option : options.value_or(std::vector<orvan::pdfobj::FormFieldOption>()))
+        if (option.export_value == expected) expected = option.label;
     std::string shown = orvan::pdfobj::text_in_look(shown_look(widget));
     for (std::string* text : {&expected, &shown})
         std::erase_if(*text, [](unsigned char letter) { return letter <= ' '; });

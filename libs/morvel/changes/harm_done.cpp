@@ -3,6 +3,7 @@
 #include <cmath>
 #include <map>
 #include <ranges>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -113,7 +114,71 @@ class Assessment {
         return result;
     }
 
+    // What the fields themselves said, and say no more.
+    void find_replaced(const orvan::Image& below, std::span<const FilledPlace> places,
+                       std::set<std::string>& lines) const {
+        for (const Sign& sign : find_signs()) {
+            const FilledPlace* place = place_of(sign, places);
+            if (!place || place->is_blank || !is_gone(sign.box, below)) continue;
+            const bool may_get_more = !sign.line && place->is_box;
+            const PixelBox read = sign.line ? around(sign, between_digits) : sign.box;
+            if (is_gone(sign.box, part_.after) || (!may_get_more && differs(read)))
+                lines.insert(words_at(sign, part_.before));
+        }
+    }
+
+    // What was printed below a field that hid it.
+    void find_uncovered(const orvan::Image& seen, std::span<const FilledPlace> places,
+                        std::set<std::string>& lines) const {
+        for (const Sign& sign : find_signs()) {
+            const FilledPlace* place = place_of(sign, places);
+            if (!place) continue;
+            const bool has_come = is_part_of_ink(sign.box, [&](int x, int y) {
+                return (place->has_unseen_ground || is_faded(seen, x, y)) &&
+                       !is_faded(part_.after, x, y);
+            });
+            if (has_come) lines.insert(words_at(sign, seen));
+        }
+    }
+
   private:
+    static const FilledPlace* place_of(const Sign& sign, std::span<const FilledPlace> places) {
+        const int x = (sign.box.left + sign.box.right) / 2;
+        const int y = (sign.box.top + sign.box.bottom) / 2;
+        const auto place = std::ranges::find_if(places, [&](const FilledPlace& candidate) {
+            const PixelBox& box = candidate.box;
+            return box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
+        });
+        return place == places.end() ? nullptr : &*place;
+    }
+
+    // Of its line, as far as this picture shows it.
+    std::string words_at(const Sign& sign, const orvan::Image& seen) const {
+        if (!sign.line) return {};
+        const auto& [text, letters] = part_.lines[*sign.line];
+        std::string words = text.substr(0, letters.front().text);
+        std::size_t place = 0;
+        for (std::size_t i = 0; i < letters.size(); ++i) {
+            if (letters[i].text == sign.text) place = words.size();
+            const std::size_t end = i + 1 < letters.size() ? letters[i + 1].text : text.size();
+            if (!is_gone(cut(letters[i].box), seen))
+                words += text.substr(letters[i].text, end - letters[i].text);
+        }
+        return with_words_around(words, {place, place});
+    }
+
+    bool differs(const PixelBox& place) const {
+        const PixelBox box = cut(place);
+        for (int y = box.top; y <= box.bottom; ++y) {
+            for (int x = box.left; x <= box.right; ++x) {
+                if (std::abs(darkness(part_.after, x, y) - darkness(part_.before, x, y)) >
+                    strong_step)
+                    return true;
+            }
+        }
+        return false;
+    }
+
     int pixels(double points) const { return static_cast<int>(std::lround(points * part_.scale)); }
     std::size_t index(int x, int y) const {
         return static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
@@ -310,23 +375,40 @@ class Assessment {
                comes_into(box, MarkColour::Filling);
     }
 
-    // A quarter of its strokes is gone, or lies under paint, not just under some strokes of a pen.
+    // It is gone, or lies under paint, not just under some strokes of a pen.
     bool is_hidden(const PixelBox& sign) const {
-        int print = 0, lost = 0;
+        return is_part_of_ink(sign, [&](int x, int y) {
+            return is_faded(part_.after, x, y) ||
+                   std::ranges::any_of(paint_, [&](const orvan::PixelSums& paint) {
+                       const auto [total, count] = paint.around(x, y, pixels(paint_size / 2));
+                       return total == count;
+                   });
+        });
+    }
+
+    bool is_gone(const PixelBox& sign, const orvan::Image& image) const {
+        return is_part_of_ink(sign, [&](int x, int y) { return is_faded(image, x, y); });
+    }
+
+    // The ink that was here stands out less than half as much in that picture.
+    bool is_faded(const orvan::Image& image, int x, int y) const {
+        const int ground = ground_at(x, y);
+        return 2 * std::abs(darkness(image, x, y) - ground) <
+               std::abs(darkness(part_.before, x, y) - ground);
+    }
+
+    // More than a quarter of the strokes.
+    template <typename Test>
+    bool is_part_of_ink(const PixelBox& sign, const Test& test) const {
+        int print = 0, found = 0;
         for (int y = sign.top; y <= sign.bottom; ++y) {
             for (int x = sign.left; x <= sign.right; ++x) {
                 if (!is_ink(x, y)) continue;
                 ++print;
-                const int ground = ground_at(x, y);
-                lost += 2 * std::abs(darkness(part_.after, x, y) - ground) <
-                            std::abs(darkness(part_.before, x, y) - ground) ||
-                        std::ranges::any_of(paint_, [&](const orvan::PixelSums& paint) {
-                            const auto [total, count] = paint.around(x, y, pixels(paint_size / 2));
-                            return total == count;
-                        });
+                found += test(x, y);
             }
         }
-        return 4 * lost > print;
+        return 4 * found > print;
     }
 
     const PartOfPage& part_;
@@ -340,6 +422,14 @@ class Assessment {
 
 HarmToPart harm_done(const PartOfPage& part) {
     return Assessment(part).judge();
+}
+
+std::vector<std::string> changed_in_fields(const PartOfPage& seen, const PartOfPage& below,
+                                           std::span<const FilledPlace> places) {
+    std::set<std::string> lines;
+    Assessment(seen).find_replaced(below.before, places, lines);
+    Assessment(below).find_uncovered(seen.before, places, lines);
+    return {lines.begin(), lines.end()};
 }
 
 }  // namespace morvel

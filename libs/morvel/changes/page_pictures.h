@@ -115,4 +115,18 @@ struct HarmToPart {
 
 HarmToPart harm_done(const PartOfPage& part);
 
+// A field that was there when the page was signed, and has been filled in since.
+struct FilledPlace {
+    PixelBox box;
+    bool is_box = false;             // to tick: the mark comes into what people saw
+    bool is_blank = false;           // but for what viewers draw for every empty field
+    bool has_unseen_ground = false;  // which other viewers draw over the page
+};
+
+// What people saw in these places, or did not see as a field lay over it, and what is otherwise
+// now: lines as they read them, empty where nobody knows the words. `seen` has the fields, `below`
+// is the page without them; neither has marks.
+std::vector<std::string> changed_in_fields(const PartOfPage& seen, const PartOfPage& below,
+                                           std::span<const FilledPlace> places);
+
 }  // namespace morvel

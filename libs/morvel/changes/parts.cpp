@@ -128,6 +128,23 @@ void add_references_in_content(QPDFObjectHandle stream, Part part,
     }
 }
 
+constexpr std::size_t largest_content = 1 << 28;
+
+// Pictures and fonts have neither a frame nor resources. What a drawing calls itself says nothing
+// to readers.
+bool is_surely_drawing(QPDFObjectHandle stream, Part part) {
+    return part == Part::Content || stream.getDict().hasKey("/BBox") ||
+           stream.getDict().hasKey("/Resources");
+}
+
+bool may_draw(QPDFObjectHandle stream, Part part) {
+    const bool draws = part == Part::Drawing || part == Part::Look || part == Part::Resources ||
+                       part == Part::Content;
+    return draws && stream.isStream() &&
+           (is_surely_drawing(stream, part) ||
+            !stream.getDict().getKey("/Subtype").isNameAndEquals("/Image"));
+}
+
 }  // namespace
 
 const Step& step_to(Part holder, std::string_view key) {
@@ -183,20 +200,18 @@ bool is_tag_of_field(QPDFObjectHandle tag, int depth) {
 }
 
 std::string drawing_text(QPDFObjectHandle stream, Part part) {
-    constexpr std::size_t largest_content = 1 << 28;
-    // What a page calls its content, or a drawing "Resources", says nothing to readers.
-    const bool is_page = part == Part::Content;
-    const bool draws = part == Part::Drawing || part == Part::Look || part == Part::Resources;
-    if (!stream.isStream() ||
-        (!is_page && (!draws || stream.getDict().getKey("/Subtype").isNameAndEquals("/Image")))) {
-        return {};
-    }
+    if (!may_draw(stream, part)) return {};
     orvan::Bytes data;
     orvan::pdfobj::append_decoded_data(data, stream, largest_content);  // or what is left of it
     const std::string_view text = orvan::as_text(data);
-    const bool is_text =
-        is_page || stream.getDict().hasKey("/BBox") || text.find('\0') == text.npos;
+    const bool is_text = is_surely_drawing(stream, part) || text.find('\0') == text.npos;
     return is_text ? std::string(text) : std::string();
+}
+
+bool is_drawing_unreadable(QPDFObjectHandle stream, Part part) {
+    orvan::Bytes data;
+    return may_draw(stream, part) && is_surely_drawing(stream, part) &&
+           !orvan::pdfobj::append_decoded_data(data, stream, largest_content);
 }
 
 void add_references(QPDFObjectHandle object, Part expected, std::vector<Reference>& references) {

@@ -328,11 +328,12 @@ class Walk {
     bool is_new_font_drawn() {
         if (new_fonts_.empty()) return false;
         return std::ranges::any_of(met_, [&](const Thing& thing) {
-            const std::string content =
-                drawing_text(before_.document.object(thing.id), thing.spot.part);
-            return std::ranges::any_of(names_in(content), [&](const std::string& font) {
-                return new_fonts_.contains(font);
-            });
+            QPDFObjectHandle object = before_.document.object(thing.id);
+            const std::string content = drawing_text(object, thing.spot.part);
+            return is_drawing_unreadable(object, thing.spot.part) ||
+                   std::ranges::any_of(names_in(content), [&](const std::string& font) {
+                       return new_fonts_.contains(font);
+                   });
         });
     }
 

@@ -1,6 +1,7 @@
 #include "whole_document.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 
 #include "field_value.h"
@@ -15,6 +16,7 @@
 namespace morvel {
 
 using orvan::pdfobj::Document;
+using orvan::pdfobj::id_of;
 using orvan::pdfobj::inherited;
 
 namespace {
@@ -42,68 +44,91 @@ std::string text_of(QPDFObjectHandle tags) {
     return tags.isArray() ? tags.unparseResolved() : tags.unparse();
 }
 
-// What a text takes from the form. Only new ones may come, so one that was there is still the same.
-std::string fonts_from_form(std::string_view content, QPDFObjectHandle own_fonts,
-                            QPDFObjectHandle form) {
-    QPDFObjectHandle fonts = form.getKeyIfDict("/DR").getKeyIfDict("/Font");
+// One state of a form, for an annotation that may have resources of its own.
+struct Style {
+    QPDFObjectHandle form;
+    QPDFObjectHandle resources;
+    bool draws_all = false;  // though fields have looks
+
+    bool has_font(const std::string& name) {
+        return std::ranges::any_of(
+            std::array{form.getKeyIfDict("/DR"), resources}, [&](QPDFObjectHandle holder) {
+                return !holder.getKeyIfDict("/Font").getKeyIfDict(name).isNull();
+            });
+    }
+};
+
+// What a text takes from there. Only new ones may come, so one that was there is still the same.
+std::string fonts_from_form(std::string_view content, QPDFObjectHandle own_fonts, Style style) {
     std::string found;
     for (const std::string& name : names_in(content)) {
         const bool is_own = !own_fonts.getKeyIfDict(name).isNull();
-        if (!is_own && !fonts.getKeyIfDict(name).isNull()) found += name;
+        if (!is_own && style.has_font(name)) found += name;
     }
     return found;
 }
 
 // An appearance that lacks a font gets it from the form.
-std::string fonts_of_look(QPDFObjectHandle look, QPDFObjectHandle form) {
+std::string fonts_of_look(QPDFObjectHandle look, Style style) {
     std::string fonts;
     if (look.isDictionary()) {
         for (auto [state, one] : look.getDictAsMap())
-            if (one.isStream()) fonts += fonts_of_look(one, form);
+            if (one.isStream()) fonts += fonts_of_look(one, style);
     }
     if (look.isStream()) {
         fonts += fonts_from_form(drawing_text(look, Part::Look),
-                                 look.getDict().getKey("/Resources").getKeyIfDict("/Font"), form);
+                                 look.getDict().getKey("/Resources").getKeyIfDict("/Font"), style);
     }
     return fonts;
 }
 
 // What viewers take from the form to draw the annotation.
-std::string taken_from_form(QPDFObjectHandle annotation, QPDFObjectHandle form) {
+std::string taken_from_form(QPDFObjectHandle annotation, Style style) {
     QPDFObjectHandle look = annotation.getKey("/AP").getKeyIfDict("/N");
+    std::string taken;
     if (!look.isNull()) {
         // Where the form asks for it, this window draws values anew, too, which pictures show.
-        QPDFObjectHandle draws_all = form.getKeyIfDict("/NeedAppearances");
-        return fonts_of_look(look, form) + (has_caption(annotation) ? draws_all.unparse() : "");
+        QPDFObjectHandle draws_all = style.form.getKeyIfDict("/NeedAppearances");
+        taken = fonts_of_look(look, style) + (has_caption(annotation) ? draws_all.unparse() : "");
+        if (!style.draws_all || !is_field(annotation)) return taken;
     }
-    if (is_field(annotation) && shows_nothing_without_look(annotation)) return {};
-    QPDFObjectHandle style = inherited(annotation, "/DA");
-    if (style.isNull()) style = form.getKeyIfDict("/DA");
+    if (is_field(annotation) && shows_nothing_without_look(annotation)) return taken;
+    QPDFObjectHandle text_style = inherited(annotation, "/DA");
+    if (text_style.isNull()) text_style = style.form.getKeyIfDict("/DA");
     QPDFObjectHandle alignment = inherited(annotation, "/Q");
-    if (alignment.isNull()) alignment = form.getKeyIfDict("/Q");
-    const std::string text = style.isString() ? style.getStringValue() : "";
-    return text + alignment.unparse() + fonts_from_form(text, QPDFObjectHandle::newNull(), form);
+    if (alignment.isNull()) alignment = style.form.getKeyIfDict("/Q");
+    const std::string text = text_style.isString() ? text_style.getStringValue() : "";
+    return taken + text + alignment.unparse() +
+           fonts_from_form(text, QPDFObjectHandle::newNull(), style);
 }
 
+// What the document says of itself, under the name that the metadata have for it.
+using Properties = std::set<std::pair<std::string, std::string>>;
+
 // What stands between the tags of this element, in whatever order and languages.
-void add_texts(std::string_view xml, const std::string& element, std::set<std::string>& texts) {
+void add_texts(std::string_view xml, const std::string& element, Properties& texts) {
     const std::size_t begin = xml.find("<" + element), end = xml.find("</" + element, begin);
     if (begin == xml.npos || end == xml.npos) return;
     for (std::size_t at = begin; at < end;) {
         const std::size_t text = std::min(xml.find('>', at), end - 1) + 1;
         at = std::min(xml.find('<', text), end);
         const std::string_view found = xml.substr(text, at - text);
-        if (found.find_first_not_of(" \t\r\n") != found.npos) texts.emplace(found);
+        if (found.find_first_not_of(" \t\r\n") != found.npos) texts.emplace(element, found);
     }
 }
 
-std::set<std::string> stated_properties(const Document& document) {
+Properties stated_properties(const Document& document) {
     constexpr std::size_t largest_metadata = 1 << 24;
-    std::set<std::string> texts;
+    constexpr std::pair<const char*, const char*> names[] = {{"/Title", "dc:title"},
+                                                             {"/Author", "dc:creator"},
+                                                             {"/Subject", "dc:description"},
+                                                             {"/Keywords", "pdf:Keywords"}};
+    Properties texts;
     QPDFObjectHandle information = document.trailer().getKey("/Info");
-    for (const char* key : {"/Title", "/Author", "/Subject", "/Keywords"}) {
+    for (const auto& [key, element] : names) {
         QPDFObjectHandle text = information.getKeyIfDict(key);
-        if (text.isString()) texts.insert(orvan::pdfobj::decode_text(text.getStringValue()));
+        if (text.isString())
+            texts.emplace(element, orvan::pdfobj::decode_text(text.getStringValue()));
     }
     orvan::Bytes metadata;
     QPDFObjectHandle stream = document.catalog().getKey("/Metadata");
@@ -150,13 +175,20 @@ std::set<std::string> names_in(std::string_view content) {
 bool are_values_drawn_otherwise(const Document& before, const Document& after) {
     QPDFObjectHandle former = before.catalog().getKey("/AcroForm");
     QPDFObjectHandle present = after.catalog().getKey("/AcroForm");
+    QPDFObjectHandle asks = present.getKeyIfDict("/NeedAppearances");
+    const bool draws_all = asks.isBool() && asks.getBoolValue();
     return std::ranges::any_of(orvan::pdfobj::read_pages(before), [&](QPDFObjectHandle page) {
         QPDFObjectHandle annotations = page.getKey("/Annots");
         return annotations.isArray() &&
                std::ranges::any_of(
                    annotations.getArrayAsVector(), [&](QPDFObjectHandle annotation) {
-                       return annotation.isDictionary() && taken_from_form(annotation, former) !=
-                                                               taken_from_form(annotation, present);
+                       if (!annotation.isDictionary()) return false;
+                       QPDFObjectHandle now =
+                           annotation.isIndirect() ? after.object(id_of(annotation)) : annotation;
+                       Style old_style{former, inherited(annotation, "/DR"), draws_all};
+                       Style new_style{present, inherited(now, "/DR"), draws_all};
+                       return taken_from_form(annotation, old_style) !=
+                              taken_from_form(annotation, new_style);
                    });
     });
 }

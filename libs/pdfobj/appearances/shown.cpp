@@ -58,7 +58,7 @@ std::string text_in_look(QPDFObjectHandle look) {
     if (!append_decoded_data(content, look, largest_look)) return {};
     std::string shown;
     FontTable fonts([](const std::string&, char32_t) { return 0.5; });
-    const auto painting = read_painting(look.getDict(), std::string(as_text(content)), fonts);
+    const auto painting = read_painting(look.getDict(), as_text(content), fonts);
     for (const PaintedText& text : painting.texts) {
         if (!shown.empty()) shown += ' ';
         const auto& font = text.state->font;
