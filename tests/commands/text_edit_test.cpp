@@ -2232,6 +2232,44 @@ TEST_F(Replacing, LinesToWriteOnDoNotFlow) {
     EXPECT_EQ(places().substr(places().find("First")), before.substr(before.find("First")));
 }
 
+TEST_F(Replacing, WhatFollowsTheNumberOfANoteIsText) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (Nobody objected.) Tj /F1 7 Tf 4 Ts (2) Tj 0 Ts /F1 12 Tf 0 -60 Td "
+        "(Next) Tj ET");
+    apply({{{"text", "Nobody objected.2 They wait."}}});
+    const std::string words = places();
+    const auto height_of = [&](const std::string& word) {
+        const std::size_t comma = words.find(',', words.find(word + "@"));
+        return words.substr(comma, words.find(' ', comma) - comma);
+    };
+    EXPECT_EQ(height_of("They"), height_of("Nobody")) << words;
+}
+
+TEST_F(Replacing, ClausesGoOnWhereTheirNeighboursDo) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (1. The lease ends in May, or as soon) Tj 0 -14 Td (as both of "
+        "them "
+        "agree.) Tj 0 -20 Td (2. The deposit stays.) Tj ET");
+    replace(find("stays")[0], "stays until all of the rooms are clean");
+    const std::string words = places();
+    std::size_t begins = 0;
+    for (std::size_t at = words.find("@50,"); at != words.npos; at = words.find("@50,", at + 1))
+        ++begins;
+    EXPECT_EQ(begins, 4U) << words;
+}
+
+// Nothing parts them from the next column but white: they would touch, or end beside the others.
+TEST_F(Replacing, AmountsWithoutRoomAreRefused) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (One copy) Tj 100 0 Td (page) Tj 35.3 0 Td (60.00) Tj -143.3 -20 "
+        "Td "
+        "(Two copies) Tj 100 0 Td (page) Tj 35.3 0 Td (35.00) Tj -135.3 -20 Td (All) Tj 100 0 Td "
+        "(order) Tj 42 0 Td (4.00) Tj ET");
+    EXPECT_EQ(replace(find("60.00")[0], "1,160.00"),
+              "error: There is no room beside this text for so many letters, so nothing was "
+              "changed. Write fewer.");
+}
+
 // Its digits come closer, and it comes nearer to the lines of its cell.
 TEST_F(Replacing, ALongerAmountStaysInItsNarrowCell) {
     open(
