@@ -2258,13 +2258,15 @@ TEST_F(Replacing, ClausesGoOnWhereTheirNeighboursDo) {
     EXPECT_EQ(begins, 4U) << words;
 }
 
-// Nothing parts them from the next column but white: they would touch, or end beside the others.
+// They would touch the next column, or end beside the other amounts.
 TEST_F(Replacing, AmountsWithoutRoomAreRefused) {
     open(
-        "BT /F1 12 Tf 50 250 Td (One copy) Tj 100 0 Td (page) Tj 35.3 0 Td (60.00) Tj -143.3 -20 "
-        "Td "
-        "(Two copies) Tj 100 0 Td (page) Tj 35.3 0 Td (35.00) Tj -135.3 -20 Td (All) Tj 100 0 Td "
-        "(order) Tj 42 0 Td (4.00) Tj ET");
+        "BT /F1 12 Tf 50 250 Td (Article) Tj ET BT /F1 12 Tf 145 250 Td (Unit) Tj ET "
+        "BT /F1 12 Tf 185 250 Td (Price) Tj ET BT /F1 12 Tf 50 230 Td (Certified copy) Tj ET "
+        "BT /F1 12 Tf 145 230 Td (page) Tj ET BT /F1 12 Tf 191.7 230 Td (4.00) Tj ET "
+        "BT /F1 12 Tf 50 210 Td (Power) Tj ET BT /F1 12 Tf 145 210 Td (piece) Tj ET "
+        "BT /F1 12 Tf 185 210 Td (60.00) Tj ET BT /F1 12 Tf 50 190 Td (Storage) Tj ET "
+        "BT /F1 12 Tf 145 190 Td (year) Tj ET BT /F1 12 Tf 191.7 190 Td (3.50) Tj ET");
     EXPECT_EQ(replace(find("60.00")[0], "1,160.00"),
               "error: There is no room beside this text for so many letters, so nothing was "
               "changed. Write fewer.");
