@@ -97,12 +97,20 @@ Answer clear_redact_marks(AppState& state, const Arguments& arguments) {
 Answer apply_redactions(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const auto areas = arguments.read("redactions", redact::read_areas);
+    std::vector<std::string> properties;
     const DocumentChange change = state.engine.change_apart(
-        RequestKind::ApplyRedactions, document_id, [&](EngineDocument& document) {
+        RequestKind::ApplyRedactions, document_id,
+        [&](EngineDocument& document) {
             stamp_content::forget_redacted_words(
-                document, [&] { redact::apply_redactions(document, areas); });
-        });
-    return changed_answer(change, true);
+                document, [&] { properties = redact::apply_redactions(document, areas); });
+        },
+        properties);
+    JsonWriter json;
+    json.begin_object();
+    write_meta_and_snapshot(json, change);
+    json.key("changed").value(true);
+    json.key("properties").list(properties);
+    return json_answer(json.end_object());
 }
 
 Answer redact_word_at(AppState& state, const Arguments& arguments) {
@@ -153,8 +161,7 @@ Answer sanitize_document(AppState& state, const Arguments& arguments) {
 }
 
 Answer redaction_obstacles(AppState& state, const Arguments& arguments) {
-    const auto obstacles = state.engine.request(
-        RequestKind::ReadDocument, arguments.text("documentId"), redact::find_obstacles);
+    const auto obstacles = redact::find_obstacles(state.engine, arguments.text("documentId"));
     JsonWriter json;
     json.begin_array();
     for (const redact::Obstacle& obstacle : obstacles) {

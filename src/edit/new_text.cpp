@@ -229,10 +229,25 @@ class Distribution {
         for (std::size_t gone = begin; gone < (is_first ? replaced->old_end : next); ++gone) {
             if (old_text_[gone] > ' ') return old_owners_[gone];
         }
-        if (end == places_.size() || (is_known && next >= replaced->old_end)) return before;
+        if (end == places_.size() || (is_known && next >= replaced->old_end))
+            return text_behind(i, before);
         const bool begins_next = are_joined(text_[end - 1], text_[end]) &&
                                  (i == 0 || !are_joined(text_[i - 1], text_[i]));
-        return begins_next ? old_owners_[next] : before;
+        return begins_next && !is_beside_line(old_owners_[next]) ? old_owners_[next]
+                                                                 : text_behind(i, before);
+    }
+
+    bool is_beside_line(std::size_t piece) const {
+        return block_.pieces[piece].size < block_.pieces[piece].line_size;
+    }
+
+    // Behind the raised number of a note the text goes on.
+    std::size_t text_behind(std::size_t i, std::size_t before) const {
+        if (i == 0 || are_joined(text_[i - 1], text_[i])) return before;
+        std::size_t text = before;
+        while (text > 0 && is_beside_line(text))
+            --text;
+        return is_beside_line(text) ? before : text;
     }
 
     // Where every letter is a text of its own, one that is left without any would part its word for
@@ -324,9 +339,8 @@ class Distribution {
             return;
         }
         // The number of a footnote belongs to its word, however far it stands from it.
-        const bool is_beside = block_.pieces[owner].size < block_.pieces[owner].line_size;
-        const bool begins_word = (joint_ && !is_beside) || text_[i] <= ' ' || pieces.empty() ||
-                                 pieces.back().text.back() <= ' ';
+        const bool begins_word = (joint_ && !is_beside_line(owner)) || text_[i] <= ' ' ||
+                                 pieces.empty() || pieces.back().text.back() <= ' ';
         // An accent goes back to its letter.
         const bool keeps_gap =
             !is_placed_[owner] && !pieces.empty() && is_mark(text_[i]) == begins_with_mark(owner);

@@ -225,10 +225,14 @@ void Typesetter::align(NewLine& line) const {
     }
 }
 
-// What has one line only takes the room on the other side as well.
+// What has one line only takes the room on the other side as well. Amounts end below each other, as
+// far as people can tell.
 void Typesetter::move_into(Edges room, NewLine& line) const {
     const double before = line.left - room.left;
     const double behind = room.right - line.right();
+    const bool ends_together =
+        alignment_.anchor == TextAnchor::Right || alignment_.anchor == TextAnchor::Point;
+    if (ends_together && !has_letters(line) && -before > 0.25 * size_of(line)) return;
     if (before < 0) {
         move_line(line, -before);
     } else if (behind < 0) {

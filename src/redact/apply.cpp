@@ -6,6 +6,7 @@
 
 #include "base/app_error.h"
 #include "base/numbers.h"
+#include "pdf/document_info.h"
 #include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"
@@ -221,16 +222,24 @@ class Redaction {
     std::u32string removed_text_;  // a word may go on on the next page
 };
 
+std::vector<std::string> properties_with(const Words& words, EngineDocument& document) {
+    const pdf::DocumentProperties all = pdf::read_document_properties(document.present_bytes());
+    std::vector<std::string> found;
+    for (const auto& text : {all.title, all.subject, all.keywords, all.author})
+        if (text && blackened(*text, words)) found.push_back(*text);
+    return found;
+}
+
 }  // namespace
 
-void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
+std::vector<std::string> apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     add_stored_marks(areas, pdf::redaction_marks(document));
     const int pages = document.pdfium().page_count();
     for (const Area& area : areas) {
         if (area.page < pages) continue;
         throw AppError("Page index " + std::to_string(area.page) + " is out of range.");
     }
-    if (areas.empty()) return;
+    if (areas.empty()) return {};
 
     const StagedAnnotations annotations(document, areas);
     Redaction redaction(document, areas);
@@ -239,7 +248,8 @@ void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     words.merge(redaction.removed_words());
     remove_repeated_words(document, words);
     redaction.prove();
-    annotations.put_back();
+    annotations.put_back(words);
+    return properties_with(words, document);
 }
 
 std::vector<std::size_t> find_refusing_pages(EngineDocument& document) {

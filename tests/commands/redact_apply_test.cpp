@@ -896,18 +896,60 @@ TEST_F(ApplyRedactions, OfHighlightsOnlyWhatIsUnderTheMarkGoes) {
     const std::string look = stream_object(
         "BT /F1 10 Tf 0 2 Td (kept secret) Tj ET",
         "/Type/XObject/Subtype/Form/BBox[0 0 600 10]/Resources<</Font<</F1 " + font + ">>>>");
-    const auto highlighted = [&](const std::string& comment) {
-        open("",
-             {"<</Type/Annot/Subtype/Highlight/Rect[0 700 600 710]/AP<</N 8 0 R>>>>", look,
-              "<</Type/Annot/Subtype/Text/IRT 7 0 R/Contents(" + comment + ")/Rect[1 1 9 9]>>"},
-             comment.empty() ? "/Annots[7 0 R]" : "/Annots[7 0 R 9 0 R]");
-        return apply(29, 695, 80, 715);
-    };
-    ASSERT_EQ(highlighted(""), "done");
-    EXPECT_EQ(unpacked().find("secret"), std::string::npos);
-    EXPECT_EQ(pages_of(out), "kept||");
-    // What somebody has written to it would be lost.
-    EXPECT_TRUE(highlighted("Ask Ana").starts_with("error: A Highlight annotation"));
+    open("BT /F1 10 Tf 0 650 Td (and secret) Tj ET",
+         {"<</Type/Annot/Subtype/Highlight/Rect[0 700 600 710]/AP<</N 8 0 R>>"
+          "/QuadPoints[0 710 600 710 0 700 600 700]/Contents(Is secret true?)>>",
+          look, "<</Type/Annot/Subtype/Text/IRT 7 0 R/Contents(Ask Ana)/Rect[1 1 9 9]>>"},
+         "/Annots[7 0 R 9 0 R]");
+    ASSERT_EQ(apply(29, 695, 80, 715), "done");
+    const std::string file = unpacked();
+    EXPECT_EQ(file.find("secret"), file.rfind("secret"));  // on the page
+    EXPECT_NE(file.find("<6B65707420>"), std::string::npos);
+    EXPECT_NE(file.find("Ask Ana"), std::string::npos);
+    EXPECT_EQ(pages_of(out), "and secret||");
+    const std::string comments = text("list_comments");
+    EXPECT_NE(comments.find("highlight"), std::string::npos) << comments;
+}
+
+// Many programs leave the drawing to viewers, some of which draw by the places alone.
+TEST_F(ApplyRedactions, HighlightsAreCutAroundTheBlack) {
+    open("BT /F1 10 Tf 60 700 Td (kept secret) Tj ET",
+         {"<</Type/Annot/Subtype/Highlight/Rect[60 698 126 710]/C[1 1 0]"
+          "/QuadPoints[60 710 126 710 60 698 126 698]/Contents(Check)>>"},
+         "/Annots[7 0 R]");
+    ASSERT_EQ(apply(89, 690, 130, 715), "done");
+    const std::string file = unpacked();
+    const std::size_t places = file.find("/QuadPoints");
+    ASSERT_NE(places, std::string::npos) << file;
+    EXPECT_EQ(file.substr(places, file.find(']', places) - places).find("126"), std::string::npos);
+    EXPECT_NE(file.find("(Check)"), std::string::npos);
+    EXPECT_NE(file.find("/AP"), std::string::npos);
+}
+
+// Only its drawing tells whether a note is in the way.
+TEST_F(ApplyRedactions, WhatIsInTheWayIsTold) {
+    const std::string look = stream_object(
+        "BT /F1 10 Tf 0 2 Td (kept secret) Tj ET",
+        "/Type/XObject/Subtype/Form/BBox[0 0 600 10]/Resources<</Font<</F1 " + font + ">>>>");
+    open("", {"<</Type/Annot/Subtype/Text/Rect[0 700 600 710]/AP<</N 8 0 R>>>>", look},
+         "/Annots[7 0 R]");
+    const json rect = {{"x", 0.05}, {"y", 0.1}, {"width", 0.08}, {"height", 0.05}};
+    text("add_redact_marks", {{"marks", {{{"page", 0}, {"rect", rect}}}}});
+    const json found = answer("redaction_obstacles");
+    ASSERT_EQ(found.size(), 1U) << found;
+    EXPECT_EQ(found[0]["kind"], "Text");
+    EXPECT_EQ(found[0]["canGo"], true);
+}
+
+// Families share their names. Nobody sees the title on the page.
+TEST_F(ApplyRedactions, TitlesThatStillTellAWordAreNamed) {
+    open("BT /F1 10 Tf 60 700 Td (Milena Horvat) Tj 0 -50 Td (Dr. Milena Simic) Tj ET");
+    const json titled = {{"title", "Report of Milena Horvat"}, {"subject", "Report"}};
+    ASSERT_EQ(text("save_document", {{"outputPath", out}, {"meta", titled}}), "null");
+    id = program.open(out);
+    const json rect = {{"x", 0.09}, {"y", 0.1}, {"width", 0.07}, {"height", 0.04}};
+    const json done = answer("apply_redactions", {{"redactions", {{{"page", 0}, {"rect", rect}}}}});
+    EXPECT_EQ(done["properties"], json({"Report of Milena Horvat"}));
 }
 
 TEST_F(ApplyRedactions, MasksGoWithTheirImages) {

@@ -2232,6 +2232,46 @@ TEST_F(Replacing, LinesToWriteOnDoNotFlow) {
     EXPECT_EQ(places().substr(places().find("First")), before.substr(before.find("First")));
 }
 
+TEST_F(Replacing, WhatFollowsTheNumberOfANoteIsText) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (Nobody objected.) Tj /F1 7 Tf 4 Ts (2) Tj 0 Ts /F1 12 Tf 0 -60 Td "
+        "(Next) Tj ET");
+    apply({{{"text", "Nobody objected.2 They wait."}}});
+    const std::string words = places();
+    const auto height_of = [&](const std::string& word) {
+        const std::size_t comma = words.find(',', words.find(word + "@"));
+        return words.substr(comma, words.find(' ', comma) - comma);
+    };
+    EXPECT_EQ(height_of("They"), height_of("Nobody")) << words;
+}
+
+TEST_F(Replacing, ClausesGoOnWhereTheirNeighboursDo) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (1. The lease ends in May, or as soon) Tj 0 -14 Td (as both of "
+        "them "
+        "agree.) Tj 0 -20 Td (2. The deposit stays.) Tj ET");
+    replace(find("stays")[0], "stays until all of the rooms are clean");
+    const std::string words = places();
+    std::size_t begins = 0;
+    for (std::size_t at = words.find("@50,"); at != words.npos; at = words.find("@50,", at + 1))
+        ++begins;
+    EXPECT_EQ(begins, 4U) << words;
+}
+
+// They would touch the next column, or end beside the other amounts.
+TEST_F(Replacing, AmountsWithoutRoomAreRefused) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (Article) Tj ET BT /F1 12 Tf 145 250 Td (Unit) Tj ET "
+        "BT /F1 12 Tf 185 250 Td (Price) Tj ET BT /F1 12 Tf 50 230 Td (Certified copy) Tj ET "
+        "BT /F1 12 Tf 145 230 Td (page) Tj ET BT /F1 12 Tf 191.7 230 Td (4.00) Tj ET "
+        "BT /F1 12 Tf 50 210 Td (Power) Tj ET BT /F1 12 Tf 145 210 Td (piece) Tj ET "
+        "BT /F1 12 Tf 185 210 Td (60.00) Tj ET BT /F1 12 Tf 50 190 Td (Storage) Tj ET "
+        "BT /F1 12 Tf 145 190 Td (year) Tj ET BT /F1 12 Tf 191.7 190 Td (3.50) Tj ET");
+    EXPECT_EQ(replace(find("60.00")[0], "1,160.00"),
+              "error: There is no room beside this text for so many letters, so nothing was "
+              "changed. Write fewer.");
+}
+
 // Its digits come closer, and it comes nearer to the lines of its cell.
 TEST_F(Replacing, ALongerAmountStaysInItsNarrowCell) {
     open(

@@ -1,7 +1,7 @@
 #include "marked_annotations.h"
 
 #include <algorithm>
-#include <array>
+#include <initializer_list>
 #include <set>
 
 #include "base/app_error.h"
@@ -10,6 +10,7 @@
 #include "pdf/text/annotation_texts.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/field_tree.h"
 #include "pdfobj/structure/form_fields.h"
@@ -201,13 +202,16 @@ void remove_fields(const pdfobj::Document& document, const ObjectSet& marked) {
     if (form.isDictionary()) pdfobj::remove_xfa(form);
 }
 
-// A highlight, a line or the like to which nobody has written anything that would be lost.
-bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
-    static constexpr std::array kinds{"/Highlight", "/Underline", "/StrikeOut", "/Squiggly",
-                                      "/Line",      "/Square",    "/Circle",    "/Polygon",
-                                      "/PolyLine",  "/Ink"};
+bool is_one_of(QPDFObjectHandle annotation, std::initializer_list<const char*> kinds) {
     QPDFObjectHandle kind = entry_of(annotation, "/Subtype");
-    if (!kind.isName() || std::ranges::find(kinds, kind.getName()) == kinds.end()) return false;
+    return kind.isName() && std::ranges::find(kinds, kind.getName()) != kinds.end();
+}
+
+// A line or the like to which nobody has written anything that would be lost.
+bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
+    if (!is_one_of(annotation, {"/Line", "/Square", "/Circle", "/Polygon", "/PolyLine", "/Ink"})) {
+        return false;
+    }
     const std::string said = pdfobj::pdf_object_text(annotation.getKey("/Contents")).value_or("");
     if (!is_all_white_space(said) || !pdfobj::shown_appearance(annotation)) return false;
     return std::ranges::none_of(pdfobj::page_annot_refs(page),
@@ -217,8 +221,16 @@ bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
                                 });
 }
 
+// Many programs leave it to viewers to draw a highlight.
+bool has_known_look(QPDFObjectHandle markup) {
+    if (pdfobj::shown_appearance(markup)) return true;
+    return is_one_of(markup, {"/Highlight"}) && !markup.hasKey("/AP") &&
+           !pdfobj::is_hidden(markup) && !pdfobj::read_quads(markup.getKey("/QuadPoints")).empty();
+}
+
 bool can_be_cut(QPDFObjectHandle annotation, const MarkedPage& page) {
-    return pdf::can_join_page(annotation) || is_bare_markup(annotation, page.page);
+    return pdf::can_join_page(annotation) || is_bare_markup(annotation, page.page) ||
+           (is_text_markup(annotation) && has_known_look(annotation));
 }
 
 void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {
@@ -236,6 +248,10 @@ void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {
 bool is_signature_field(QPDFObjectHandle annotation) {
     return pdfobj::is_widget(annotation) &&
            pdfobj::inherited_field_attribute(annotation, "/FT").isNameAndEquals("/Sig");
+}
+
+bool is_text_markup(QPDFObjectHandle annotation) {
+    return is_one_of(annotation, {"/Highlight", "/Underline", "/StrikeOut", "/Squiggly"});
 }
 
 bool is_drop_down(QPDFObjectHandle field) {

@@ -19,8 +19,12 @@ Words words_of_annotations(const MarkedPage& page);
 std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page);
 
 // Those whose drawing loses what is under the marks: what crosses their edges and does nothing but
-// show something, and what a field shows until somebody signs there, which stays itself.
+// show something, highlights and the like, which stay with their comments, and what a field shows
+// until somebody signs there, which stays itself.
 std::vector<QPDFObjectHandle> annotations_to_cut(const MarkedPage& page);
+
+// A highlight, or a line under or through words.
+bool is_text_markup(QPDFObjectHandle annotation);
 
 // Its choices show only to who opens it; those of other lists always.
 bool is_drop_down(QPDFObjectHandle field);

@@ -1,6 +1,7 @@
 #include "obstacles.h"
 
 #include "base/app_error.h"
+#include "base/packed_values.h"
 #include "base/unicode.h"
 #include "marked_annotations.h"
 #include "marks.h"
@@ -8,6 +9,11 @@
 #include "pdf/redaction_marks.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::redact::Obstacle> =
+    std::tuple(&orvan::redact::Obstacle::page, &orvan::redact::Obstacle::rect,
+               &orvan::redact::Obstacle::kind, &orvan::redact::Obstacle::can_go);
 
 namespace orvan::redact {
 
@@ -29,9 +35,8 @@ Obstacle describe(QPDFObjectHandle annotation, const MarkedPage& page) {
             !is_signature_field(annotation)};
 }
 
-}  // namespace
-
-std::vector<Obstacle> find_obstacles(pdf::EngineDocument& document) {
+// In a copy of the process: only what an annotation draws tells whether it is in the way.
+Bytes find_in(pdf::EngineDocument& document) {
     const Marks& marks = pdf::redaction_marks(document);
     const pdfobj::Document objects = pdf::read_objects(document, removal_failure);
     std::vector<Obstacle> obstacles;
@@ -39,7 +44,17 @@ std::vector<Obstacle> find_obstacles(pdf::EngineDocument& document) {
         for (const QPDFObjectHandle& annotation : annotations_across_marks(page))
             obstacles.push_back(describe(annotation, page));
     }
-    return obstacles;
+    Bytes packed;
+    pack(packed, obstacles);
+    return packed;
+}
+
+}  // namespace
+
+std::vector<Obstacle> find_obstacles(pdf::Engine& engine, const std::string& document_id) {
+    const Bytes found =
+        engine.request_apart(pdf::RequestKind::ReadDocument, document_id, removal_failure, find_in);
+    return Unpacker(found).take<std::vector<Obstacle>>();
 }
 
 void delete_obstacles(pdf::EngineDocument& document) {

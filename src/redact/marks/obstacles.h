@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "marks.h"
+#include "pdf/engine.h"
 
 namespace orvan::redact {
 
@@ -16,7 +17,7 @@ struct Obstacle {
     bool can_go = true;  // a signature field can't
 };
 
-std::vector<Obstacle> find_obstacles(pdf::EngineDocument& document);
+std::vector<Obstacle> find_obstacles(pdf::Engine& engine, const std::string& document_id);
 
 // Deletes all that can go, with what answers them. Inside a changing request.
 void delete_obstacles(pdf::EngineDocument& document);

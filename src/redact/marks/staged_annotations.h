@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "marked_page.h"
+#include "redact/words/compared_words.h"
 
 namespace orvan::redact {
 
@@ -14,7 +15,9 @@ class StagedAnnotations {
     // Adds to the areas where the marks lie on these pages.
     StagedAnnotations(pdf::EngineDocument& document, std::vector<Area>& areas);
 
-    void put_back() const;
+    // A comment on words that are partly black may quote them: it loses these words, also when they
+    // stand elsewhere.
+    void put_back(const Words& words) const;
 
   private:
     struct Staged {

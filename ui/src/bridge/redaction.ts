@@ -44,9 +44,14 @@ export const clearRedactMarks = command<[documentId: string], RedactMark[]>(
   'documentId',
 );
 
+interface BlackedOut extends ContentChanged {
+  /** The title and the like, where they still hold some of the words. */
+  properties: string[];
+}
+
 /** Blacks out what is marked in the document. */
 export const applyRedactions = (documentId: string) =>
-  invoke<ContentChanged>('apply_redactions', { documentId, redactions: [] });
+  invoke<BlackedOut>('apply_redactions', { documentId, redactions: [] });
 
 /** What crosses the edges of marks, so that they cannot be applied. */
 export interface RedactionObstacle extends RedactArea {

@@ -29,7 +29,7 @@ export async function blackOut(document: OpenDocument) {
     });
   };
   try {
-    await changeWithDrawings(document, apply, changedPages);
+    const { properties } = await changeWithDrawings(document, apply, changedPages);
     forgetWords(document);
     const pages = new Map(document.pages.peek().map((page) => [page.id, page]));
     blackened.value = marks.map(({ page, rect }) => ({ page: pages.get(page.id)!, rect }));
@@ -43,6 +43,7 @@ export async function blackOut(document: OpenDocument) {
       before,
       after,
       unsearched,
+      properties,
     };
   } catch (failure) {
     const placed = await placeObstacles(document, obstacles);
@@ -85,6 +86,14 @@ export async function deleteObstacles(document: OpenDocument, obstacles: readonl
   if (drawings.length > 0) await document.changeDrawings(without(drawings));
   else await document.change(() => commands.deleteRedactionObstacles(document.id), changedPages);
   marksOf(document).outcome.value = undefined;
+}
+
+/** One step to undo. */
+export async function removeProperties(document: OpenDocument) {
+  await document.change(() => commands.removeHidden(document.id, ['metadata']), changedPages);
+  const { outcome } = marksOf(document);
+  const last = outcome.peek();
+  if (last?.kind === 'done') outcome.value = { ...last, withoutProperties: document.state };
 }
 
 /** One step to undo. */

@@ -35,6 +35,9 @@ export type Outcome =
       before: number;
       after: number;
       unsearched: readonly string[];
+      /** The title and the like that still hold some of the words, until they were removed. */
+      properties: readonly string[];
+      withoutProperties?: number;
     }
   | {
       kind: 'refused';

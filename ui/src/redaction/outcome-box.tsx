@@ -10,7 +10,7 @@ import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { attempt } from '../widgets/notices';
 import { useTool } from '../workspace/use-tool';
-import { coverObstacles, deleteObstacles, removeAttachments } from './applying';
+import { coverObstacles, deleteObstacles, removeAttachments, removeProperties } from './applying';
 import { type Outcome, marksOf, showPlace } from './marks';
 import { text } from './texts';
 
@@ -54,7 +54,22 @@ function Unsearched({ names }: { names: readonly string[] }) {
   return <p data-testid="redact-unsearched">{text().unsearched(list)}</p>;
 }
 
-function Done({ document, outcome: { places, pages, unsearched } }: Of<'done'>) {
+/** Nobody sees on the pages that the title still has a name. */
+function Properties({ document, outcome: { properties, withoutProperties } }: Of<'done'>) {
+  const haveGone = withoutProperties !== undefined && document.keeps(withoutProperties);
+  if (properties.length === 0 || haveGone) return null;
+  return (
+    <>
+      <p data-testid="redact-properties">{text().properties(properties)}</p>
+      <Next testId="redact-clear-properties" onClick={() => removeProperties(document)}>
+        {text().clearProperties}
+      </Next>
+    </>
+  );
+}
+
+function Done({ document, outcome }: Of<'done'>) {
+  const { places, pages, unsearched } = outcome;
   // In a program that can look for it.
   const hidden = tools().find(({ name }) => name === 'hidden-information');
   return (
@@ -66,6 +81,7 @@ function Done({ document, outcome: { places, pages, unsearched } }: Of<'done'>) 
       <p>{text().proof}</p>
       <p>{text().elsewhere}</p>
       <Unsearched names={unsearched} />
+      <Properties document={document} outcome={outcome} />
       {hidden && (
         <Next testId="redact-hidden" onClick={() => useTool(hidden)}>
           {text().hidden}

@@ -70,6 +70,9 @@ export const text = texts(
       `${places(count)} on ${pages(pageCount)} ${count === 1 ? 'was' : 'were'} removed.`,
     proof: 'The result was read again: nothing is left under the black.',
     elsewhere: 'Bookmarks, comments and properties may still hold the same words.',
+    properties: (texts: readonly string[]) =>
+      `The file’s properties still hold words that were blacked out: ${texts.map((one) => `“${one}”`).join(', ')}.`,
+    clearProperties: 'Remove the properties',
     unsearched: (list: string) => `Attachments that could not be searched: ${list}.`,
     unnamed: 'a file without a name',
     allAttachments: 'all of them',
@@ -151,6 +154,9 @@ export const text = texts(
       `${serbianCount(count, 'mesto uklonjeno', 'mesta uklonjena', 'mesta uklonjeno')} na ${naStranama(pageCount)}.`,
     proof: 'Rezultat je ponovo pročitan: ispod crnog nije ostalo ništa.',
     elsewhere: 'Obeleživači, komentari i svojstva možda još sadrže iste reči.',
+    properties: (texts: readonly string[]) =>
+      `Svojstva datoteke još sadrže zacrnjene reči: ${texts.map((one) => `„${one}“`).join(', ')}.`,
+    clearProperties: 'Ukloni svojstva',
     unsearched: (list: string) => `Prilozi koji nisu mogli da se pretraže: ${list}.`,
     unnamed: 'datoteka bez imena',
     allAttachments: 'svi',

@@ -302,6 +302,24 @@ void find_figure_texts(const PageSetting& page, std::vector<TextPlace>& places) 
     }
 }
 
+// The further lines of an item that has only one would begin where those of the next one do.
+void find_item_texts(std::vector<TextPlace>& places) {
+    for (TextPlace& place : places) {
+        const LinePlace& own = place.lines.front();
+        if (place.kind != TextKind::Item || own.flows_on) continue;
+        const auto distance = [&](const TextPlace& other) {
+            const LinePlace& line = other.lines.front();
+            const bool is_alike = other.kind == TextKind::Item && line.flows_on &&
+                                  other.direction == place.direction &&
+                                  are_of_one_size(line.size, own.size) &&
+                                  std::abs(line.left - own.left) < same_place;
+            return is_alike ? std::abs(line.baseline - own.baseline) : unlimited;
+        };
+        const TextPlace& next = *std::ranges::min_element(places, {}, distance);
+        if (distance(next) < unlimited) place.text_left = next.text_left;
+    }
+}
+
 }  // namespace
 
 std::vector<TextPlace> tell_places(const PageSetting& page) {
@@ -310,6 +328,7 @@ std::vector<TextPlace> tell_places(const PageSetting& page) {
         places.push_back(place_of(paragraph, page));
     mark_page_edges(page, places);
     find_open_ends(page, places);
+    find_item_texts(places);
     find_notes(page, places);
     find_figure_texts(page, places);
     return places;
