@@ -117,7 +117,7 @@ HarmToPart harm_done(const PartOfPage& part);
 
 // A field that was there when the page was signed, and has been filled in since.
 struct FilledPlace {
-    PixelBox box;
+    PixelBox box{};
     bool is_box = false;             // to tick: the mark comes into what people saw
     bool is_blank = false;           // but for what viewers draw for every empty field
     bool has_unseen_ground = false;  // which other viewers draw over the page
