@@ -67,9 +67,12 @@ class Corrector {
             if (word == nullptr) {
                 throw AppError("Could not find the recognized word to correct.");
             }
-            changes.text(word->text) =
-                removes ? pdfobj::TextChange{.elements = Elements()}
-                        : change_of(page, painting.texts[word->text], *word, text);
+            pdfobj::TextChange& change = changes.text(word->text);
+            if (removes) {
+                change.elements = Elements();
+            } else {
+                change = change_of(page, painting.texts[word->text], *word, text);
+            }
         }
         if (!content.whole) throw AppError(failure);
         pdfobj::set_page_content(document_, page, {changes.content()});

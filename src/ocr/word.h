@@ -27,7 +27,7 @@ struct Word {
     PixelBox box;
     float baseline = 0;    // at the box's left edge
     float confidence = 0;  // 0 to 100
-    Line line;
+    Line line{};
 };
 
 }  // namespace orvan::ocr

@@ -471,8 +471,8 @@ TEST_F(Ocr, WithTheRealTesseract) {
     // Written anew, each word stands on the page once: as text, or as its picture.
     const auto ink_of = [&](const std::string& file) {
         output_of("pdftoppm", {"-r", "100", "-gray", "-singlefile", file, folder / "ink"});
-        const Bytes pixels = read_file(folder / "ink.pgm");
-        return std::count_if(pixels.begin() + 15, pixels.end(),
+        const Bytes ink = read_file(folder / "ink.pgm");
+        return std::count_if(ink.begin() + 15, ink.end(),
                              [](std::uint8_t grey) { return grey < 128; });
     };
     const auto printed = static_cast<double>(ink_of(out));
