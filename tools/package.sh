@@ -56,7 +56,7 @@ Architecture: $(dpkg --print-architecture)
 Maintainer: OrvanPDF
 Installed-Size: $(du -sk "$root/usr" | cut -f1)
 Depends: $libraries, $late_libraries, tesseract-ocr
-Recommends: fonts-liberation, fonts-crosextra-carlito, fonts-crosextra-caladea, libreoffice-writer-nogui | libreoffice-writer, libreoffice-calc-nogui | libreoffice-calc, libreoffice-impress-nogui | libreoffice-impress, cups-client
+Recommends: fonts-liberation, fonts-urw-base35, fonts-crosextra-carlito, fonts-crosextra-caladea, libreoffice-writer-nogui | libreoffice-writer, libreoffice-calc-nogui | libreoffice-calc, libreoffice-impress-nogui | libreoffice-impress, cups-client
 Suggests: opensc-pkcs11
 Section: text
 Priority: optional

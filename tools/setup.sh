@@ -22,7 +22,7 @@ running_packages=(
     tesseract-ocr-spa
     # converting office documents, with fonts as wide as the usual ones
     libreoffice-writer-nogui libreoffice-calc-nogui libreoffice-impress-nogui
-    fonts-liberation fonts-crosextra-carlito fonts-crosextra-caladea
+    fonts-liberation fonts-urw-base35 fonts-crosextra-carlito fonts-crosextra-caladea
 )
 # Their framework, and the outside judges.
 test_packages=(
