@@ -30,9 +30,15 @@ std::vector<std::string> local_paths(GtkSelectionData* selection) {
     return paths;
 }
 
-gboolean on_motion(GtkWidget*, GdkDragContext* drag, int x, int y, guint time, FileDrop* drop) {
+DropPoint place_in(GtkWidget* view, int x, int y) {
+    return {static_cast<double>(x) / gtk_widget_get_allocated_width(view),
+            static_cast<double>(y) / gtk_widget_get_allocated_height(view)};
+}
+
+gboolean on_motion(GtkWidget* view, GdkDragContext* drag, int x, int y, guint time,
+                   FileDrop* drop) {
     if (!carries_foreign_files(drag)) return FALSE;
-    drop->drag(DropPoint{x, y});
+    drop->drag(place_in(view, x, y));
     gdk_drag_status(drag, GDK_ACTION_COPY, time);
     return TRUE;
 }
@@ -54,7 +60,7 @@ void on_data(GtkWidget* view, GdkDragContext* drag, int x, int y, GtkSelectionDa
     g_signal_stop_emission_by_name(view, "drag-data-received");
     const std::vector<std::string> paths = local_paths(selection);
     gtk_drag_finish(drag, !paths.empty(), FALSE, time);
-    if (!paths.empty()) drop->drop(paths, {x, y});
+    if (!paths.empty()) drop->drop(paths, place_in(view, x, y));
 }
 
 }  // namespace

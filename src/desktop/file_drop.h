@@ -9,10 +9,10 @@ typedef struct _GtkWidget GtkWidget;
 
 namespace orvan::desktop {
 
-// In the view's own pixels.
+// As parts of the view's width and height: its page may count in other pixels than the window.
 struct DropPoint {
-    int x = 0;
-    int y = 0;
+    double x = 0;
+    double y = 0;
     bool operator==(const DropPoint&) const = default;
 };
 

@@ -1,9 +1,8 @@
 import { computed, signal } from '@preact/signals';
 import { attempt } from '../widgets/notices';
-import { magnification } from '../widgets/pixel-ratio';
 import { openFiles } from './opening';
 
-/** In CSS pixels of the window. */
+/** In CSS pixels. */
 export interface Point {
   x: number;
   y: number;
@@ -35,8 +34,8 @@ export function addDropTarget(target: DropTarget) {
   };
 }
 
-/** The window counts in pixels of its own. */
-const inPage = ({ x, y }: Point): Point => ({ x: x / magnification(), y: y / magnification() });
+/** The window tells places as parts of the page's width and height. */
+const inPage = ({ x, y }: Point): Point => ({ x: x * innerWidth, y: y * innerHeight });
 
 export function dragFiles(at: Point | null) {
   filesOver.value = at ? inPage(at) : undefined;

@@ -3,9 +3,6 @@ import { signal } from '@preact/signals';
 /** Pixels of the screen for a CSS pixel. */
 export const pixelRatio = signal(1);
 
-/** By how much the page is larger than the window counts. */
-export const magnification = () => pixelRatio.peek() / devicePixelRatio;
-
 /**
  * Where the desktop makes text larger, the web view magnifies the whole page, of which its
  * `devicePixelRatio` knows nothing. The thinnest line does: it is one pixel of the screen wide.
