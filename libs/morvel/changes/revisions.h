@@ -116,7 +116,7 @@ std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
 
 struct LaterChanges {
     // Nothing but allowed changes follows. Whether what came covers the pages is another question:
-    // see find_covered_pages().
+    // the pictures of the pages tell that.
     bool covers_latest_revision = false;
     bool suspicious = false;
     bool is_unclear = false;          // nobody can tell what all readers make of it
