@@ -66,6 +66,20 @@ export const saveDocument = command<
   string | null
 >('save_document', 'documentId', 'outputPath', 'meta', 'onlyIfUnchanged', 'drawings');
 
+/** Makes what the page has drawn part of the open document itself. */
+export const layDrawings = command<[documentId: string, drawings: AnnotationInput[]], DocumentMeta>(
+  'lay_drawings',
+  'documentId',
+  'drawings',
+);
+
+/** Opens another document, which has the drawings in it. Answers its id. */
+export const copyWithDrawings = command<[documentId: string, drawings: AnnotationInput[]], string>(
+  'copy_with_drawings',
+  'documentId',
+  'drawings',
+);
+
 /** Whether something else stands there now than what this document was read from or saved as. */
 export const isFileReplaced = command<[documentId: string, path: string], boolean>(
   'is_file_replaced',

@@ -1,6 +1,4 @@
 import type { Rect } from './boxes';
-import { command } from './command';
-import type { DocumentMeta } from './documents';
 
 /** 0 to 255 each. */
 export interface Color {
@@ -31,17 +29,3 @@ export interface AnnotationInput {
   /** Of a picture, in degrees, counter-clockwise. */
   rotation?: number;
 }
-
-/** Makes what the page has drawn part of the open document itself. */
-export const layDrawings = command<[documentId: string, drawings: AnnotationInput[]], DocumentMeta>(
-  'lay_drawings',
-  'documentId',
-  'drawings',
-);
-
-/** Opens another document, which has the drawings in it. Answers its id. */
-export const copyWithDrawings = command<[documentId: string, drawings: AnnotationInput[]], string>(
-  'copy_with_drawings',
-  'documentId',
-  'drawings',
-);

@@ -1,6 +1,6 @@
 import { type Changed, closePdf, restoreDocument, snapshotDocument } from '../bridge/documents';
 import { readDocumentsWith } from '../bridge/command';
-import { copyWithDrawings, layDrawings } from '../bridge/drawings';
+import { copyWithDrawings, layDrawings } from '../bridge/documents';
 import { documents } from '../documents/documents';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { texts } from '../language/language';

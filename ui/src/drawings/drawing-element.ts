@@ -1,5 +1,6 @@
 import type { Page } from '../documents/open-document';
-import { putAt, svgElement } from '../viewer/layers';
+import { svgElement } from '../viewer/layers';
+import { putAt } from '../viewer/places';
 import { notifyFailure } from '../widgets/notices';
 import { type Drawing, type Picture, pointsOnPage } from './drawings';
 import { nameOf } from './looks';

@@ -1,6 +1,6 @@
 import { activeDocument } from '../documents/documents';
 import { type PictureFile, choosePicture } from '../files/picture-file';
-import type { PagePoint } from '../viewer/page-tool';
+import type { PagePoint } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
 import { keepDrawings } from './drafts';
 import { drawingSelection } from './drawing-selection';

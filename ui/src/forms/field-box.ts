@@ -1,9 +1,10 @@
 import { effect } from '@preact/signals';
 import { failureText } from '../bridge/failure-text';
 import type { FormField } from '../bridge/forms';
-import { type PageView, putAt } from '../viewer/layers';
+import type { PageView } from '../viewer/layers';
 import { paperColour } from '../viewer/paper-colour';
 import { clearSelection } from '../viewer/page-tool';
+import { putAt } from '../viewer/places';
 import { type PlacedField, holdsValue } from './fields';
 import type { Filling } from './filling';
 import { colourOf, fontOf, singleLineIn } from './field-font';

@@ -11,9 +11,9 @@ import {
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { whyForbidden } from '../documents/permissions';
 import { isSigned } from '../signatures/signed';
-import { type PagePoint, pointer, startPageTool } from '../viewer/page-tool';
-import { holdsPoint, keepPlace } from '../viewer/places';
-import type { TabStop } from '../viewer/tab-stops';
+import type { TabStop } from '../viewer/layers';
+import { pointer, startPageTool } from '../viewer/page-tool';
+import { type PagePoint, holdsPoint, keepPlace } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
 import { notifyFailure, refuse, warn, withdrawFailure, withdrawNews } from '../widgets/notices';
 import { type PlacedField, fieldsOf, holdsValue, nameOf } from './fields';

@@ -1,5 +1,6 @@
 import { effect } from '@preact/signals';
-import { type PageLayer, putAt } from '../viewer/layers';
+import type { PageLayer } from '../viewer/layers';
+import { putAt } from '../viewer/places';
 import { marksOf } from './marks';
 import './redaction.css';
 

@@ -1,6 +1,7 @@
 import { effect } from '@preact/signals';
 import type { SignatureBox, SignatureReport } from '../bridge/signatures';
-import { type PageLayer, putAt, svgElement } from '../viewer/layers';
+import { type PageLayer, svgElement } from '../viewer/layers';
+import { putAt } from '../viewer/places';
 import { type SignatureCheck, checkOf } from './checking';
 import { findingOf, signerOf } from './judgement';
 import { originOf, peopleOf, unawareSigner } from './later';

@@ -1,6 +1,6 @@
 import type { Rect } from '../bridge/boxes';
 import type { Span, TableCell } from '../bridge/text';
-import type { Paragraph } from './page-text';
+import type { Paragraph } from './paragraph';
 import { spansMeet } from './table-cells';
 
 /**

@@ -2,6 +2,7 @@ import type { Rect } from '../bridge/boxes';
 import { around, holdsPoint } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
 import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
+import type { Paragraph, Stretch } from './paragraph';
 import {
   type Places,
   areBeside,
@@ -17,12 +18,6 @@ import {
 import { SlantedBand } from './slanted-band';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
-/** From one character up to another, which does not belong to it. */
-export interface Stretch {
-  start: number;
-  end: number;
-}
-
 /** What was filled in or typed among the words of a line, and the character that it stands before. */
 interface Answer {
   place: number;
@@ -33,13 +28,6 @@ interface Answer {
 export interface Pointed extends Stretch {
   /** The nearest one. */
   character: number;
-}
-
-export interface Paragraph extends Stretch {
-  block: TextBlock;
-  lines: TextLine[];
-  /** Where it runs neither level nor upright. */
-  band?: SlantedBand;
 }
 
 const words = new Intl.Segmenter(undefined, { granularity: 'word' });

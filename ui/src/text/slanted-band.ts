@@ -1,5 +1,4 @@
-import { putAt } from '../viewer/layers';
-import type { Rect } from '../viewer/places';
+import { type Rect, putAt } from '../viewer/places';
 
 /** Letters are about so much narrower than high. */
 const usualWidth = 0.65;

@@ -1,5 +1,5 @@
 import type { Span, TableCell } from '../bridge/text';
-import type { Paragraph } from './page-text';
+import type { Paragraph } from './paragraph';
 
 export const spansMeet = (one: Span, other: Span) => one[0] <= other[1] && other[0] <= one[1];
 

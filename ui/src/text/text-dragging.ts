@@ -1,6 +1,6 @@
 import type { OpenDocument } from '../documents/open-document';
 import { followOnPages } from '../viewer/dragging';
-import type { PagePoint } from '../viewer/page-tool';
+import type { PagePoint } from '../viewer/places';
 import type { Viewer } from '../viewer/viewer';
 import type { PageText, Pointed } from './page-text';
 import { textOf } from './page-texts';

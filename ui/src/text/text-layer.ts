@@ -1,11 +1,13 @@
 import { effect, signal } from '@preact/signals';
 import { activeDocument } from '../documents/documents';
-import { type PageLayer, type PageView, putAt } from '../viewer/layers';
+import type { PageLayer, PageView } from '../viewer/layers';
 import { activeTool, pointer } from '../viewer/page-tool';
+import { putAt } from '../viewer/places';
 import { notifyFailure } from '../widgets/notices';
 import { LineMarks } from './line-marks';
-import type { PageText, Paragraph } from './page-text';
+import type { PageText } from './page-text';
 import { textOf } from './page-texts';
+import type { Paragraph } from './paragraph';
 import { dragText } from './text-dragging';
 import { selectAllText, selectedOn, selectedText } from './text-selection';
 import './text.css';

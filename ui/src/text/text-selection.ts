@@ -20,8 +20,9 @@ import { clearSelection, select } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
 import { copyWords } from '../widgets/clipboard';
 import { notify, refuse } from '../widgets/notices';
-import type { PageText, Pointed, Stretch } from './page-text';
+import type { PageText, Pointed } from './page-text';
 import { textOf } from './page-texts';
+import type { Stretch } from './paragraph';
 import { text } from './texts';
 
 /** A place in the text of a page: the number of characters before it. */

@@ -7,11 +7,11 @@ const sources = import.meta.glob<string>('/src/**/*.{ts,tsx}', {
   import: 'default',
 });
 
-/** What each file needs to run. What is loaded later or gone once compiled does not count. */
+/** What each file has to know, types included. What is loaded later does not count. */
 const files = new Map(Object.entries(sources).map(([path, source]) => [path, importsOf(path, source)]));
 
 function importsOf(path: string, source: string) {
-  const imports = source.matchAll(/^(?:import|export) (?!type )(?:[^;']* from )?'(\.[^']+)'/gm);
+  const imports = source.matchAll(/^(?:import|export) (?:[^;']* from )?'(\.[^']+)'/gm);
   return [...imports].flatMap(([, to]) => {
     const target = posix.join(posix.dirname(path), to!);
     return [`${target}.ts`, `${target}.tsx`].filter((name) => name in sources);
@@ -32,4 +32,11 @@ it('builds nothing on a tool but other tools', () => {
   const isTool = (path: string) => /^\/src\/tools\/.+\//.test(path);
   const builtOnTools = [...files].filter(([file, imports]) => !isTool(file) && imports.some(isTool));
   expect(builtOnTools.map(([file]) => file)).toEqual([]);
+});
+
+it('draws pages without knowing what lies on them', () => {
+  const known = new Set(['/src/viewer/viewer.ts']);
+  for (const file of known) for (const one of files.get(file) ?? []) known.add(one);
+  expect(known).toContain('/src/viewer/page-tile.ts');
+  expect([...known].filter((file) => /layers|tool/.test(file))).toEqual([]);
 });

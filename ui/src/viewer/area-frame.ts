@@ -8,8 +8,8 @@ import {
   scaleArea,
 } from './area';
 import { followOnPages } from './dragging';
-import { type PageView, putAt } from './layers';
-import type { Rect } from './places';
+import type { PageView } from './layers';
+import { type Rect, putAt } from './places';
 import type { Viewer } from './viewer';
 
 export interface AreaFrameOptions {

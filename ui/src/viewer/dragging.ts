@@ -1,6 +1,6 @@
 import type { Page } from '../documents/open-document';
 import { followPointer } from '../widgets/follow-pointer';
-import type { PagePoint } from './page-tool';
+import type { PagePoint } from './places';
 import type { Viewer } from './viewer';
 
 interface Following {

@@ -1,7 +1,7 @@
-import { signal } from '@preact/signals';
-import type { OpenDocument, Page } from '../documents/open-document';
+import type { OpenDocument } from '../documents/open-document';
 import { type PageLayer, type PageView, layerKinds } from './layers';
 import { type PageTool, isSilent } from './page-tool';
+import type { PageTile } from './page-tile';
 import type { Viewer } from './viewer';
 
 interface ShownLayer {
@@ -19,32 +19,14 @@ function newElement(kind: string) {
 
 /** The layers over one page, in their fixed order. */
 export class LayerStack {
-  #page;
-  #index = signal(0);
-  #drawn = signal<number | undefined>(undefined);
   #shown = new Map<PageLayer, ShownLayer>();
   #tool?: PageTool;
 
   constructor(
     private viewer: Viewer,
     private document: OpenDocument,
-    page: Page,
-    /** Cut off at the edges of the page. */
-    private inside: HTMLElement,
-    /** In the same place above all pages. */
-    private above: HTMLElement,
-  ) {
-    this.#page = signal(page);
-  }
-
-  place(page: Page, index: number) {
-    this.#page.value = page;
-    this.#index.value = index;
-  }
-
-  pictureShows(look: number) {
-    this.#drawn.value = look;
-  }
+    private tile: PageTile,
+  ) {}
 
   /** Answers whether there was anything to do. */
   show(layers: readonly PageLayer[], tool: PageTool) {
@@ -66,18 +48,19 @@ export class LayerStack {
     const element = newElement(kind);
     const shown: ShownLayer = { element, end: undefined };
     this.#shown.set(layer, shown);
-    this.#insert(this.inside, element);
+    this.#insert(this.tile.element, element);
     const stack = this;
+    const { page, index, drawn } = this.tile;
     const view: PageView = {
       viewer: this.viewer,
       document: this.document,
-      page: this.#page,
-      index: this.#index,
-      drawn: this.#drawn,
+      page,
+      index,
+      drawn,
       element,
       get above() {
         if (!shown.above) {
-          stack.#insert(stack.above, (shown.above = newElement(kind)));
+          stack.#insert(stack.tile.above, (shown.above = newElement(kind)));
           stack.#setSilent(layer, shown);
         }
         return shown.above;

@@ -38,9 +38,7 @@
 // `tools/crop`.
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { OpenDocument, Page } from '../documents/open-document';
-import type { PageCommands } from './page-tool';
 import type { Rect } from './places';
-import type { TabStop } from './tab-stops';
 import type { Viewer } from './viewer';
 
 /** From bottom to top, and in the order of the Tab key. */
@@ -73,6 +71,31 @@ export interface PageView {
   readonly above: HTMLElement;
 }
 
+/**
+ * What keys and menus can do on a page. Only what is possible right now is there. The selection is
+ * asked first, then the active tool, then the layers that answer, from the top.
+ */
+export interface PageCommands {
+  delete?(): unknown;
+  copy?(): unknown;
+  cut?(): unknown;
+  paste?(): unknown;
+  duplicate?(): unknown;
+  selectAll?(): unknown;
+  /** By a step of the arrow keys, to the right and downwards; larger with Shift. */
+  move?(right: number, down: number, isLarge: boolean): unknown;
+}
+
+/** Something on a page that Tab leads to from the pages, however far away it is. */
+export interface TabStop {
+  page: Page;
+  rect: Rect;
+  /** Brings it into view and gives it the focus. */
+  enter(): void;
+  /** Where people go instead who see it and have not been to any such thing yet. */
+  begin?(): void;
+}
+
 export interface PageLayer {
   kind: LayerKind;
   /**
@@ -94,16 +117,6 @@ export function addPageLayer(layer: PageLayer) {
   return () => {
     pageLayers.value = pageLayers.peek().filter((other) => other !== layer);
   };
-}
-
-/** Places an element of a layer on its page. */
-export function putAt(element: HTMLElement, { x, y, width, height }: Rect) {
-  const { style } = element;
-  style.position = 'absolute';
-  style.left = `${x * 100}%`;
-  style.top = `${y * 100}%`;
-  style.width = `${width * 100}%`;
-  style.height = `${height * 100}%`;
 }
 
 export function svgElement(name: string, attributes: Record<string, string | number>) {

@@ -4,7 +4,8 @@ import { isEnabled, perform } from '../actions/action';
 import { asksForMenu } from '../actions/keys';
 import { pageActions } from '../tools/tool';
 import { Menu, type MenuEntries } from '../widgets/menu';
-import { type PageCommands, pageCommand } from './page-tool';
+import type { PageCommands } from './layers';
+import { pageCommand } from './page-tool';
 import { text } from './texts';
 
 const commands = [

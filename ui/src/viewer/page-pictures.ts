@@ -71,7 +71,7 @@ export class PagePictures {
 
   /** What there is already for a page that comes near. */
   begin(tile: PageTile) {
-    const { page } = tile;
+    const page = tile.page.peek();
     const preview = this.previews.get(page);
     if (preview) tile.showPreview(preview);
     if (this.#failures.get(page.look) === this.#scaleOf(page)) this.#showFailure(tile, page);
@@ -104,7 +104,7 @@ export class PagePictures {
   #nextNear(): PictureRequest | undefined {
     if (this.needs.motion() !== 'none') return undefined;
     for (const { page } of this.needs.tiles().values()) {
-      const request = this.#request(page);
+      const request = this.#request(page.peek());
       if (request) return request;
     }
     return undefined;

@@ -1,10 +1,9 @@
-import type { OpenDocument, Page } from '../documents/open-document';
+import { signal } from '@preact/signals';
+import type { Page } from '../documents/open-document';
 import { freePicture } from './free-picture';
-import { LayerStack } from './layer-stack';
 import type { Box } from './layout';
-import { putAt } from './layers';
 import type { PixelArea } from './picture-loader';
-import type { Viewer } from './viewer';
+import { putAt } from './places';
 
 interface SharpPart {
   look: number;
@@ -17,9 +16,12 @@ export class PageTile {
   readonly element = document.createElement('div');
   /** In the same place, above all pages. */
   readonly above = document.createElement('div');
-  readonly layers: LayerStack;
+  readonly page;
+  /** Where the page stands now, counted from 0. */
+  readonly index = signal(0);
+  /** The `look` that its picture shows. */
+  readonly drawn = signal<number | undefined>(undefined);
   #picture = document.createElement('div');
-  #page: Page;
   #box?: Box;
   #number?: number;
   #shown?: { look: number; scale: number };
@@ -27,26 +29,21 @@ export class PageTile {
   #part?: SharpPart;
   #partPicture?: HTMLImageElement;
 
-  constructor(viewer: Viewer, document: OpenDocument, page: Page, waiting: string) {
-    this.#page = page;
+  constructor(page: Page, waiting: string) {
+    this.page = signal(page);
     this.element.className = 'page';
     this.element.role = 'group';
     this.above.className = 'page-above';
     this.#picture.className = 'page-picture';
     this.#picture.dataset.waiting = waiting;
     this.element.append(this.#picture);
-    this.layers = new LayerStack(viewer, document, page, this.element, this.above);
-  }
-
-  get page() {
-    return this.#page;
   }
 
   place(page: Page, index: number, box: Box, label: (number: number) => string) {
     // While scrolling, most tiles stand where they stood: writing it again would cost a layout.
-    if (this.#box === box && this.#page === page) return;
-    this.#page = page;
-    this.layers.place(page, index);
+    if (this.#box === box && this.page.peek() === page) return;
+    this.page.value = page;
+    this.index.value = index;
     if (this.#number !== index + 1) {
       this.#number = index + 1;
       this.element.ariaLabel = label(index + 1);
@@ -76,7 +73,7 @@ export class PageTile {
 
   /** Whether the picture shows the page as it is now, at this scale. */
   shows(scale: number) {
-    return this.#shown?.look === this.page.look && this.#shown.scale === scale;
+    return this.#shown?.look === this.page.peek().look && this.#shown.scale === scale;
   }
 
   /** What of the page is drawn more sharply than the whole. */
@@ -94,8 +91,9 @@ export class PageTile {
     picture.className = 'page-part';
     const { left, top, width, height } = part.area;
     // In fractions of the page, it stays in place while that is zoomed.
-    const wholeWidth = Math.round(this.page.width * part.scale);
-    const wholeHeight = Math.round(this.page.height * part.scale);
+    const page = this.page.peek();
+    const wholeWidth = Math.round(page.width * part.scale);
+    const wholeHeight = Math.round(page.height * part.scale);
     putAt(picture, {
       x: left / wholeWidth,
       y: top / wholeHeight,
@@ -122,7 +120,7 @@ export class PageTile {
     this.#hasFailed = false;
     if (this.#part?.look !== look) this.#dropPart();
     this.#setContent(picture);
-    this.layers.pictureShows(look);
+    this.drawn.value = look;
   }
 
   /** Stands in until the picture comes; drawn at once, unlike an image element. */
@@ -144,7 +142,6 @@ export class PageTile {
   }
 
   close() {
-    this.layers.close();
     freePicture(this.#picture.firstElementChild);
     this.#dropPart();
     this.element.remove();

@@ -1,28 +1,6 @@
 import { computed, signal } from '@preact/signals';
-import type { Page } from '../documents/open-document';
-import { type LayerKind, layerKinds, pageLayers } from './layers';
-
-/** A point on a page as displayed, in fractions of its size; outside 0 to 1 beside the page. */
-export interface PagePoint {
-  page: Page;
-  x: number;
-  y: number;
-}
-
-/**
- * What keys and menus can do on a page. Only what is possible right now is there. The selection is
- * asked first, then the active tool, then the layers that answer, from the top.
- */
-export interface PageCommands {
-  delete?(): unknown;
-  copy?(): unknown;
-  cut?(): unknown;
-  paste?(): unknown;
-  duplicate?(): unknown;
-  selectAll?(): unknown;
-  /** By a step of the arrow keys, to the right and downwards; larger with Shift. */
-  move?(right: number, down: number, isLarge: boolean): unknown;
-}
+import { type LayerKind, type PageCommands, layerKinds, pageLayers } from './layers';
+import type { PagePoint } from './places';
 
 /** Owns the pointer on the pages while it is active. */
 export interface PageTool extends PageCommands {

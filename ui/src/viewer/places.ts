@@ -17,6 +17,23 @@ export function around(rects: readonly Rect[]): Rect {
   return { x, y, width: right - x, height: bottom - y };
 }
 
+/** A point on a page as displayed, in fractions of its size; outside 0 to 1 beside the page. */
+export interface PagePoint {
+  page: Page;
+  x: number;
+  y: number;
+}
+
+/** Places an element on its page. */
+export function putAt(element: HTMLElement, { x, y, width, height }: Rect) {
+  const { style } = element;
+  style.position = 'absolute';
+  style.left = `${x * 100}%`;
+  style.top = `${y * 100}%`;
+  style.width = `${width * 100}%`;
+  style.height = `${height * 100}%`;
+}
+
 /**
  * What the fractions of a rectangle are measured in.
  * - "visible": what is seen of the page, as displayed. Text, drawings, redaction marks, signatures,

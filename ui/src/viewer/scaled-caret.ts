@@ -1,4 +1,4 @@
-import { putAt } from './layers';
+import { putAt } from './places';
 
 /** Where text is laid out large and shown small, the web view's own caret is shrunk with the letters. */
 export class ScaledCaret {

@@ -1,21 +1,10 @@
 import { effect } from '@preact/signals';
 import { combinationOf } from '../actions/keys';
-import type { OpenDocument, Page } from '../documents/open-document';
+import type { OpenDocument } from '../documents/open-document';
 import { focusNextPart } from '../workspace/parts';
-import { layerKinds, pageLayers } from './layers';
+import { type TabStop, layerKinds, pageLayers } from './layers';
 import { activeTool, isSilent } from './page-tool';
-import type { Rect } from './places';
 import type { Viewer } from './viewer';
-
-/** Something on a page that Tab leads to from the pages, however far away it is. */
-export interface TabStop {
-  page: Page;
-  rect: Rect;
-  /** Brings it into view and gives it the focus. */
-  enter(): void;
-  /** Where people go instead who see it and have not been to any such thing yet. */
-  begin?(): void;
-}
 
 const focusable = ':is([tabindex="0"], button, input, textarea):not(:disabled)';
 

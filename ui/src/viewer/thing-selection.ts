@@ -3,9 +3,9 @@ import type { Page } from '../documents/open-document';
 import type { Handle } from './area';
 import { AreaFrame } from './area-frame';
 import { followOnPages } from './dragging';
-import { type PageView, putAt } from './layers';
-import { type PagePoint, type PageSelection, clearSelection, select } from './page-tool';
-import type { Rect } from './places';
+import type { PageView } from './layers';
+import { type PageSelection, clearSelection, select } from './page-tool';
+import { type PagePoint, type Rect, putAt } from './places';
 import type { Viewer } from './viewer';
 
 /** Something on a page that can be selected: an annotation, a field, a mark. */

@@ -1,12 +1,6 @@
 import type { Shortcut } from '../actions/action';
-import {
-  type PageCommands,
-  activeTool,
-  endOneThing,
-  pageCommand,
-  pageSelection,
-  pointer,
-} from './page-tool';
+import type { PageCommands } from './layers';
+import { activeTool, endOneThing, pageCommand, pageSelection, pointer } from './page-tool';
 import { currentViewer } from './viewer-view';
 
 const command = <Name extends keyof PageCommands>(name: Name) =>

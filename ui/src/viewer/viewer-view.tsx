@@ -3,8 +3,11 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { PageMenu } from './page-menu';
+import { watchPointer } from './page-pointer';
 import { PictureLoader } from './picture-loader';
 import { Previews } from './previews';
+import { ShownLayers } from './shown-layers';
+import { watchTab } from './tab-stops';
 import { text } from './texts';
 import { Viewer } from './viewer';
 import './viewer.css';
@@ -51,13 +54,16 @@ export function ViewerView({ document }: { document: OpenDocument }) {
         waiting: () => text().pageIsDrawn,
         failure: () => text().pageFailed,
       },
+      (shown) => new ShownLayers(shown, document),
       isSameTab ? former.current!.top : undefined,
     );
+    const stopWatching = [watchPointer(viewer), watchTab(viewer, document)];
     currentViewer.value = viewer;
     viewer.focus();
     return () => {
       currentViewer.value = undefined;
       former.current = { tab: document.order, top: viewer.screenTop };
+      for (const stop of stopWatching) stop();
       viewer.close();
     };
   }, [document]);

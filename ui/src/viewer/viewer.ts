@@ -13,15 +13,11 @@ import {
   pixelsPerPoint,
   zoomFor,
 } from './layout';
-import { pageLayers } from './layers';
 import { PagePictures, type PictureNeeds, type VisiblePage } from './page-pictures';
-import { watchPointer } from './page-pointer';
-import { type PagePoint, activeTool, clearSelection } from './page-tool';
 import { PageTile } from './page-tile';
 import type { PictureLoader, PixelArea } from './picture-loader';
-import type { Rect } from './places';
+import type { PagePoint, Rect } from './places';
 import type { Previews } from './previews';
-import { watchTab } from './tab-stops';
 
 /** A point of the document, held still on the screen while sizes around it change. */
 interface Anchor {
@@ -35,6 +31,17 @@ interface ViewerTexts {
   page(number: number): string;
   waiting(): string;
   failure(): string;
+}
+
+/** What lies over the pages. It begins when the first pages are on the screen. */
+export interface Cover {
+  /** The view is at rest. */
+  show(): void;
+  /** The view moves. */
+  wait(): void;
+  /** This page goes. */
+  leave(tile: PageTile): void;
+  close(): void;
 }
 
 const settleTime = 120;
@@ -66,9 +73,8 @@ export class Viewer {
   #lastTop = 0;
   /** The page last gone to. It counts as current as long as the view has not moved since. */
   #target?: { page: number; top: number };
-  #layering = 0;
-  /** Until the first pages are on the screen: making their layers would keep them from there. */
-  #isOpening = true;
+  /** None until the first pages are on the screen: making it would keep them from there. */
+  #cover?: Cover;
   #pictures: PagePictures;
   /** To which the zoom is fitted: the one that was being read when people asked for it. */
   #fittedPage?: Page;
@@ -82,6 +88,7 @@ export class Viewer {
     private loader: PictureLoader,
     previews: Previews,
     private texts: ViewerTexts,
+    private newCover: (viewer: Viewer) => Cover,
     /** Where the pages of the document began in the window whose place this one takes. */
     formerTop?: number,
   ) {
@@ -119,12 +126,8 @@ export class Viewer {
       () => this.#firstTouch.abort(),
       () => resizing.disconnect(),
       pixelRatio.subscribe(() => this.#keepPlace(() => {})),
-      watchPointer(this),
-      watchTab(this, document),
       effect(() => this.#setPages(document.pages.value)),
-      effect(() => this.#showLayers(pageLayers.value, activeTool.value)),
       () => clearTimeout(this.#settling),
-      () => clearTimeout(this.#layering),
       // Asked only once nothing is awaited for the screen, or has taken too long; needs no picture.
       loader.addSource(1, () => void this.#picturesCame()),
     );
@@ -144,7 +147,7 @@ export class Viewer {
     this.#rememberPlace();
     for (const task of this.#cleanUp) task();
     this.#pictures.close();
-    clearSelection();
+    this.#cover?.close();
     for (const tile of this.#tiles.values()) tile.close();
     this.#tiles.clear();
     this.surface.remove();
@@ -177,7 +180,7 @@ export class Viewer {
       this.scroller.scrollLeft = box.left - margin;
     this.#target = { page, top: this.scroller.scrollTop };
     this.#scrolled();
-    this.#showLayers();
+    this.#cover?.show();
   }
 
   goToEnd() {
@@ -193,19 +196,19 @@ export class Viewer {
 
   /**
    * Brings a part of a page into view, in fractions of the page, and does not move when it is
-   * there already. The layers of that page are there when it returns.
+   * there already. What lies over that page is there when it returns.
    */
   reveal(index: number, { x, y, width, height }: Rect) {
     const box = this.#layout.boxes[index];
     if (!box) return;
-    this.#endOpening();
+    this.#beginCover();
     const { scroller } = this;
     const top = box.top + y * box.height;
     const left = box.left + x * box.width;
     scroller.scrollTop = shownFrom(scroller.scrollTop, scroller.clientHeight, top, height * box.height);
     scroller.scrollLeft = shownFrom(scroller.scrollLeft, scroller.clientWidth, left, width * box.width);
     this.#scrolled();
-    this.#showLayers();
+    this.#cover?.show();
   }
 
   /** The page at a point of the window, or the nearest one below; or measured on the given page. */
@@ -368,7 +371,7 @@ export class Viewer {
     this.#lastTop = top;
     this.#direction = Math.sign(distance) || this.#direction;
     this.#isRushing = Math.abs(distance) > this.scroller.clientHeight / 2;
-    clearTimeout(this.#layering);
+    this.#cover?.wait();
     this.#settleSoon();
     this.#update();
   }
@@ -378,7 +381,7 @@ export class Viewer {
     this.#settling = window.setTimeout(() => {
       this.#isRushing = false;
       this.#isZooming = false;
-      this.#showLayers();
+      this.#cover?.show();
       this.loader.wake();
       this.#rememberPlace();
     }, settleTime);
@@ -413,7 +416,11 @@ export class Viewer {
       const page = this.#pages[index]!;
       near.set(page.id, this.#tiles.get(page.id) ?? this.#newTile(page));
     }
-    for (const [id, tile] of this.#tiles) if (!near.has(id)) tile.close();
+    for (const [id, tile] of this.#tiles) {
+      if (near.has(id)) continue;
+      this.#cover?.leave(tile);
+      tile.close();
+    }
     this.#tiles = near;
     let previous: PageTile | undefined;
     for (const index of indices) {
@@ -426,39 +433,28 @@ export class Viewer {
   }
 
   #newTile(page: Page) {
-    const tile = new PageTile(this, this.document, page, this.texts.waiting());
+    const tile = new PageTile(page, this.texts.waiting());
     this.#pictures.begin(tile);
     return tile;
   }
 
-  /**
-   * Never while scrolling: what lies over the pages on the screen comes when the view is at rest,
-   * and over the others one page after the other, as long as it stays so.
-   */
-  #showLayers(layers = pageLayers.peek(), tool = activeTool.peek()) {
-    if (this.#isOpening) return;
-    clearTimeout(this.#layering);
-    for (const { page } of this.#visible()) this.#tiles.get(page.id)?.layers.show(layers, tool);
-    const showNext = () => {
-      for (const tile of this.#tiles.values()) {
-        if (!tile.layers.show(layers, tool)) continue;
-        this.#layering = window.setTimeout(showNext);
-        return;
-      }
-    };
-    this.#layering = window.setTimeout(showNext);
+  /** The pages that are near the screen. */
+  get tiles(): Iterable<PageTile> {
+    return this.#tiles.values();
+  }
+
+  get tilesInSight() {
+    return [...this.#visible()].flatMap(({ page }) => this.#tiles.get(page.id) ?? []);
   }
 
   #picturesCame() {
-    if (!this.#isOpening) return;
+    if (this.#cover) return;
     // The second frame begins when the first, with the pictures, is painted.
-    requestAnimationFrame(() => requestAnimationFrame(() => this.#endOpening()));
+    requestAnimationFrame(() => requestAnimationFrame(() => this.#beginCover()));
   }
 
-  #endOpening() {
-    if (!this.#isOpening) return;
-    this.#isOpening = false;
-    this.#showLayers();
+  #beginCover() {
+    if (this.surface.isConnected) this.#cover ??= this.newCover(this);
   }
 
   #notePlace() {

@@ -2,13 +2,14 @@ import { effect, signal } from '@preact/signals';
 import { isMereDrawing } from '../../bridge/comments';
 import { whoHasNotSigned } from '../../signatures/signed-comments';
 import { dragText } from '../../text/text-dragging';
-import { type PageLayer, type PageView, putAt, svgElement } from '../../viewer/layers';
-import type { Rect } from '../../viewer/places';
+import { type PageLayer, type PageView, svgElement } from '../../viewer/layers';
+import { type Rect, putAt } from '../../viewer/places';
 import { notifyFailure } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';
 import { type CommentMark, type CommentMarks, marksOf } from './comment-marks';
-import { type NewComment, commentsOf } from './comments';
+import { commentsOf } from './comments';
 import './comments.css';
+import type { NewComment } from './unsaved';
 
 function linesWithin(whole: Rect, lines: readonly Rect[]) {
   const width = whole.width || 1;

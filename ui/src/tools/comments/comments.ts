@@ -20,20 +20,9 @@ import { confirm } from '../../widgets/confirm';
 import { attempt, notify, notifyFailure, withdrawFailure } from '../../widgets/notices';
 import { drawnComments } from './drawn-comments';
 import { text } from './texts';
-import { withUnsaved, withoutItem } from './unsaved';
+import { type NewComment, type Writing, withUnsaved, withoutItem } from './unsaved';
 
 const readingOf = contentReading(listMarkup);
-
-/** A new comment: a note, or one on the lines of text that it highlights. */
-export interface NewComment {
-  kind: 'note' | 'highlight';
-  page: Page;
-  /** As commands measure it: one area for a note, one for each line of text. */
-  at: readonly Rect[];
-  seen: readonly Rect[];
-}
-
-export type Writing = NewComment | { kind: 'reply' | 'edit'; item: CommentItem };
 
 /** Names what is typed among the texts of the document. */
 const field = 'comment';

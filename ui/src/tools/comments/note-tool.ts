@@ -1,7 +1,7 @@
 import { activeDocument } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
-import { type PagePoint, type PageTool, activeTool, startPageTool } from '../../viewer/page-tool';
-import { framedRect, placeOf } from '../../viewer/places';
+import { type PageTool, activeTool, startPageTool } from '../../viewer/page-tool';
+import { type PagePoint, framedRect, placeOf } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';

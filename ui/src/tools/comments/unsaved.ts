@@ -1,6 +1,17 @@
 import type { CommentItem, CommentThread } from '../../bridge/comments';
+import type { Page } from '../../documents/open-document';
 import { type Rect, around } from '../../viewer/places';
-import type { Writing } from './comments';
+
+/** A new comment: a note, or one on the lines of text that it highlights. */
+export interface NewComment {
+  kind: 'note' | 'highlight';
+  page: Page;
+  /** As commands measure it: one area for a note, one for each line of text. */
+  at: readonly Rect[];
+  seen: readonly Rect[];
+}
+
+export type Writing = NewComment | { kind: 'reply' | 'edit'; item: CommentItem };
 
 /** Stands for the `id` of a comment that is on its way into the document. */
 export const unsavedId = 'unsaved';

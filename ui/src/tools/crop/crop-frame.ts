@@ -3,9 +3,9 @@ import type { OpenDocument } from '../../documents/open-document';
 import { areaBetween } from '../../viewer/area';
 import { AreaFrame } from '../../viewer/area-frame';
 import { followOnPages } from '../../viewer/dragging';
-import { type PageView, addPageLayer, putAt } from '../../viewer/layers';
+import { type PageView, addPageLayer } from '../../viewer/layers';
 import { startPageTool } from '../../viewer/page-tool';
-import type { Rect } from '../../viewer/places';
+import { type Rect, putAt } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { text } from './texts';
 

@@ -1,6 +1,7 @@
 import type { Rect } from '../../bridge/boxes';
 import type { MovedPart } from '../../bridge/text';
-import { type PageView, putAt } from '../../viewer/layers';
+import type { PageView } from '../../viewer/layers';
+import { putAt } from '../../viewer/places';
 
 /** In points: letters are not that high, the rules of a table are. */
 const longestStem = 12;

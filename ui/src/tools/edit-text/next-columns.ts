@@ -1,7 +1,8 @@
 import type { TypedLines } from '../../bridge/text';
 import { textOf } from '../../text/page-texts';
-import { type PageView, putAt } from '../../viewer/layers';
+import type { PageView } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
+import { putAt } from '../../viewer/places';
 import { piecesOf } from './paragraph-pieces';
 import type { SetPiece } from './set-lines';
 import { typingFonts } from './typing-fonts';

@@ -1,4 +1,5 @@
-import type { PageText, Paragraph } from '../../text/page-text';
+import type { PageText } from '../../text/page-text';
+import type { Paragraph } from '../../text/paragraph';
 import type { Break } from './edited-text';
 import type { SetPiece } from './set-lines';
 import type { TypingFonts } from './typing-fonts';

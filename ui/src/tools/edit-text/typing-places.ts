@@ -1,5 +1,6 @@
 import { type EmptyCell, emptyCells } from '../../bridge/text';
-import type { PageText, Paragraph } from '../../text/page-text';
+import type { PageText } from '../../text/page-text';
+import type { Paragraph } from '../../text/paragraph';
 import type { PageView } from '../../viewer/layers';
 
 /** What people can type into: a paragraph, or an empty cell of a table. */

@@ -1,10 +1,11 @@
 import type { PageSize } from '../../bridge/documents';
 import { type AppliedHeaderFooter, textSlots } from '../../bridge/stamps';
 import type { OpenDocument } from '../../documents/open-document';
+import { putAt } from '../../viewer/places';
 import { type StampFont, stampFont } from '../../viewer/stamp-font';
 import { type ShownText, shownText, textSheet } from '../../stamps/stamp-preview';
 import { textOf } from '../../text/page-texts';
-import { type PageView, putAt } from '../../viewer/layers';
+import type { PageView } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
 import { type Row, partThatFits, placeOf, rowOf, sizeOf, textOn, today } from './placing';
 import { type Settings, settingsOf } from './settings';

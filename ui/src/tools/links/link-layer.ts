@@ -1,7 +1,8 @@
 import { effect } from '@preact/signals';
 import type { OpenDocument } from '../../documents/open-document';
 import { dragText } from '../../text/text-dragging';
-import { type PageLayer, type PageView, putAt } from '../../viewer/layers';
+import type { PageLayer, PageView } from '../../viewer/layers';
+import { putAt } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { notifyFailure } from '../../widgets/notices';
 import { addressOf } from './address';

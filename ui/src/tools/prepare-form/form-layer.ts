@@ -1,6 +1,7 @@
 import { effect, signal, untracked } from '@preact/signals';
-import { type PageLayer, type PageView, putAt } from '../../viewer/layers';
+import type { PageLayer, PageView } from '../../viewer/layers';
 import type { PlacedField } from '../../forms/fields';
+import { putAt } from '../../viewer/places';
 import { attempt } from '../../widgets/notices';
 import type { FormTool } from './form-tool';
 import { nameOf } from './kinds';

@@ -1,11 +1,13 @@
 import { useEffect, useMemo } from 'preact/hooks';
 import type { OpenDocument } from '../../documents/open-document';
+import { addPageLayer } from '../../viewer/layers';
 import { Button } from '../../widgets/button';
 import { ChoiceField, TextField } from '../../widgets/field';
 import { attempt } from '../../widgets/notices';
 import { closeToolPanel } from '../../workspace/places';
 import { type Arrangement, arrangements, leastFor } from './arranging';
 import { FieldProperties } from './field-properties';
+import { formLayer } from './form-layer';
 import { FormTool } from './form-tool';
 import { allKinds, kinds } from './kinds';
 import { text } from './texts';
@@ -15,6 +17,7 @@ const closePanel = () => closeToolPanel('prepare-form');
 
 export function FormPanel({ document }: { document: OpenDocument }) {
   const tool = useMemo(() => new FormTool(document), [document]);
+  useEffect(() => addPageLayer(formLayer(tool)), [tool]);
   useEffect(() => tool.start(closePanel), [tool]);
   // Who turns to another document, or opens one, has not asked to prepare that.
   useEffect(() => closePanel, [document]);

@@ -4,21 +4,13 @@ import type { OpenDocument, Page } from '../../documents/open-document';
 import type { PlacedField } from '../../forms/fields';
 import { type Handle, areaBetween } from '../../viewer/area';
 import { followOnPages } from '../../viewer/dragging';
-import { addPageLayer } from '../../viewer/layers';
-import {
-  type PagePoint,
-  type PageTool,
-  clearSelection,
-  select,
-  startPageTool,
-} from '../../viewer/page-tool';
-import type { Rect } from '../../viewer/places';
+import { type PageTool, clearSelection, select, startPageTool } from '../../viewer/page-tool';
+import type { PagePoint, Rect } from '../../viewer/places';
 import { type Thing, ThingSelection } from '../../viewer/thing-selection';
 import { currentViewer } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
 import { type Arrangement, arrange, leastFor } from './arranging';
 import { FieldEdits } from './field-edits';
-import { formLayer } from './form-layer';
 import { type NewKind, kinds, nameOf } from './kinds';
 import { TabOrdering } from './tab-ordering';
 
@@ -89,9 +81,8 @@ export class FormTool {
 
   /** Answers how to end it. */
   start(ended: () => void) {
-    const removeLayer = addPageLayer(formLayer(this));
     const tool = this;
-    const stopTool = startPageTool({
+    return startPageTool({
       get cursor() {
         return tool.kind.value && 'var(--cursor-crosshair)';
       },
@@ -100,10 +91,6 @@ export class FormTool {
       selectAll: () => this.selection.selectAllOn(this.#currentPage),
       ended,
     } satisfies PageTool);
-    return () => {
-      removeLayer();
-      stopTool();
-    };
   }
 
   /**

@@ -1,5 +1,4 @@
 import type { PlacedField } from '../../forms/fields';
-import type { NewField } from './form-tool';
 
 const usualSizes = [12, 10, 8, 6];
 
@@ -12,7 +11,7 @@ const border = 1;
  * In points, for a new field of one line. Drawn by hand, no two are of one height, and letters that
  * fitted each of them would differ within a row.
  */
-export function letterSizeFor({ page, rect }: NewField, all: readonly PlacedField[]) {
+export function letterSizeFor({ page, rect }: Pick<PlacedField, 'page' | 'rect'>, all: readonly PlacedField[]) {
   const largest = (rect.height * page.height - 2 * border) / wholeLetters;
   const middle = rect.y + rect.height / 2;
   const isBeside = (one: PlacedField) =>

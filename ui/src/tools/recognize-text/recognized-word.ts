@@ -3,8 +3,7 @@ import type { OpenDocument, Page } from '../../documents/open-document';
 import type { PageText } from '../../text/page-text';
 import { textOf } from '../../text/page-texts';
 import { selectedText } from '../../text/text-selection';
-import type { PagePoint } from '../../viewer/page-tool';
-import type { Rect } from '../../viewer/places';
+import type { PagePoint, Rect } from '../../viewer/places';
 
 /** What recognition has read somewhere on a scan. */
 export interface RecognizedWord {

@@ -1,7 +1,8 @@
 import { effect, signal, untracked } from '@preact/signals';
 import { whyNotChanged } from '../../signatures/signed';
 import type { PageLayer, PageView } from '../../viewer/layers';
-import { type PagePoint, activeTool, pointer } from '../../viewer/page-tool';
+import { activeTool, pointer } from '../../viewer/page-tool';
+import type { PagePoint } from '../../viewer/places';
 import type { Viewer } from '../../viewer/viewer';
 import { attempt, notifyFailure } from '../../widgets/notices';
 import { recognitionIn } from './recognition';

@@ -1,6 +1,7 @@
 import { shownText, textSheet } from '../../stamps/stamp-preview';
+import { putAt } from '../../viewer/places';
 import { stampFont } from '../../viewer/stamp-font';
-import { type PageView, putAt } from '../../viewer/layers';
+import type { PageView } from '../../viewer/layers';
 import { pictureWidth, textSize, tiles } from './placing';
 import { looks, picture, settings, words } from './settings';
 
