@@ -1,4 +1,6 @@
 #include "base/file.h"
+#include "base/forked_server.h"
+#include "base/packed_values.h"
 #include "base/short_reading.h"
 #include "command.h"
 #include "create/image_pages.h"
@@ -169,20 +171,17 @@ PagesToCopy read_pages_of(AppState& state, RequestKind kind, const std::string& 
 // Pages take along what they draw. Where that is much to read, a copy of the process does it. The
 // object model's words are not for the user, who gets `failure`.
 template <typename Copy, typename... Outputs>
-void copy_pages(AppState& state, const PagesToCopy& source, const char* failure, Copy copy,
-                Outputs&... outputs) {
+void copy_pages(AppState& state, const pdf::FileWork& file, Copy copy, Outputs&... outputs) {
     const auto work = [&] {
         try {
             copy();
         } catch (const AppError&) {
             throw;
         } catch (const std::exception&) {
-            throw AppError(failure);
+            throw AppError(file.failure);
         }
     };
-    if (ShortReading::suffices_for(work)) return;
-    state.engine.work_apart({failure, source.document->size(), source.page_count}, work,
-                            outputs...);
+    if (!ShortReading::suffices_for(work)) state.engine.work_apart(file, work, outputs...);
 }
 
 template <typename Write>
@@ -359,7 +358,10 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
         if (is_unsigned) options.pictures = pdfobj::SignaturePictures::Removed;
         file = pdfobj::extract_pages(source.document, indices, options);
     };
-    copy_pages(state, source, "Could not copy a page into the extracted PDF.", extract, file);
+    copy_pages(state,
+               {"Could not copy a page into the extracted PDF.", source.document->size(),
+                source.page_count},
+               extract, file);
     write_or_fail("Could not write the extracted PDF: ", [&] { write_file(path, file); });
     return null_answer();
 }
@@ -395,16 +397,31 @@ Answer split_document(AppState& state, const Arguments& arguments) {
         std::error_code unknown;  // writing it then tells why
         if (!std::filesystem::exists(paths.back(), unknown)) new_paths.push_back(paths.back());
     }
-    const char* const failure = "Could not write split PDF: ";
+    FileSeries files;
+    const auto write_part = [&](std::size_t part, ByteView file) {
+        write_or_fail("Could not write split PDF: ", [&] { files.write(paths[part], file); });
+    };
+    // A copy of the process can't write files: it hands them over as they get ready.
+    const auto write_news = [&](ByteView news) {
+        const auto part = Unpacker(news).take<std::size_t>();
+        write_part(part, news.subspan(sizeof part));
+    };
+    std::mutex telling;
+    const auto hand_over = [&](std::size_t part, const Bytes& file) {
+        if (!ForkedServer::is_here()) return write_part(part, file);
+        Bytes news;
+        pack(news, part);
+        append(news, file);
+        const std::lock_guard lock(telling);
+        ForkedServer::tell(news);
+    };
     try {
-        copy_pages(state, source, "Could not copy a page into the split PDF.", [&] {
-            FileSeries files;
-            const auto write_part = [&](std::size_t part, const Bytes& file) {
-                write_or_fail(failure, [&] { files.write(paths[part], file); });
-            };
-            pdfobj::extract_parts(source.document, parts, write_part, options_for(source));
-            write_or_fail(failure, [&] { files.finish(); });
-        });
+        copy_pages(
+            state,
+            {"Could not copy a page into the split PDF.", source.document->size(),
+             source.page_count, write_news},
+            [&] { pdfobj::extract_parts(source.document, parts, hand_over, options_for(source)); });
+        write_or_fail("Could not write split PDF: ", [&] { files.finish(); });
     } catch (const AppError&) {
         // Half of the parts look like all of them.
         for (const std::string& path : new_paths) {

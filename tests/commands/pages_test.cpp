@@ -3,6 +3,7 @@
 
 #include <csignal>
 
+#include "base/deflate.h"
 #include "base/image.h"
 #include "support/open_file.h"
 #include "support/pdf_builder.h"
@@ -509,6 +510,27 @@ TEST_F(PageCommands, SplittingWritesNumberedFiles) {
                                   {"outputDir", folder.path()},
                                   {"baseName", "part"}});
     EXPECT_EQ(pages_of(overlapping[1].get<std::string>()), "1|2|3|");
+}
+
+// Its pages are read by a copy of the process, which can write no files.
+TEST_F(PageCommands, AThickBookIsSplitToo) {
+    const std::string plan = std::string(20'000'000, ' ') + "BT /F1 20 Tf 50 50 Td (plan) Tj ET";
+    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                               "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 200 200]"
+                               "/Resources<</Font<</F1 5 0 R>>>>>>",
+                               "<</Type/Page/Parent 2 0 R/Contents 6 0 R>>",
+                               "<</Type/Page/Parent 2 0 R/Contents 7 0 R>>",
+                               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+                               stream_object(std::string(as_text(deflate(as_bytes(plan)))),
+                                             "/Filter/FlateDecode"),
+                               stream_object("BT /F1 20 Tf 50 50 Td (next) Tj ET")}));
+    id = program.open(pdf);
+    const json paths = answer("split_document", {{"mode", {{"kind", "everyN"}, {"value", 1}}},
+                                                 {"outputDir", folder.path()},
+                                                 {"baseName", "part"}});
+    ASSERT_EQ(paths.size(), 2u);
+    EXPECT_EQ(pages_of(paths[0].get<std::string>()), "plan|");
+    EXPECT_EQ(pages_of(paths[1].get<std::string>()), "next|");
 }
 
 // The disk is full, as far as this process can tell.
