@@ -18,18 +18,23 @@ constexpr std::size_t npos = std::string_view::npos;
 // Viewers keep only the latest operands too, so a flood of them ends here.
 constexpr std::size_t max_operands = 128;
 
-constexpr std::array<bool, 256> make_regular_characters() {
-    std::array<bool, 256> regular{};
-    for (int c = 0; c < 256; ++c) {
-        regular[c] = !is_white_space(static_cast<char>(c)) && !is_delimiter(static_cast<char>(c));
+// Asked for each character of each page.
+class Characters {
+  public:
+    template <typename Test>
+    constexpr explicit Characters(Test test) {
+        for (int c = 0; c < 256; ++c)
+            has_[c] = test(static_cast<char>(c));
     }
-    return regular;
-}
-constexpr std::array<bool, 256> regular_characters = make_regular_characters();
+    constexpr bool operator()(char c) const { return has_[static_cast<unsigned char>(c)]; }
 
-bool is_regular(char c) {
-    return regular_characters[static_cast<unsigned char>(c)];
-}
+  private:
+    std::array<bool, 256> has_{};
+};
+constexpr Characters is_regular([](char c) { return !is_white_space(c) && !is_delimiter(c); });
+constexpr Characters is_of_number([](char c) {
+    return is_digit(c) || c == '+' || c == '-' || c == '.';
+});
 
 class Scanner {
   public:
@@ -198,7 +203,7 @@ void Scanner::skip_image_data(const std::vector<std::string_view>& dictionary) {
 
 bool is_operand(std::string_view token) {
     if (!is_regular(token[0])) return true;
-    if (token.find_first_not_of("0123456789+-.") == npos) return true;
+    if (std::ranges::all_of(token, is_of_number)) return true;
     return token == "true" || token == "false" || token == "null";
 }
 

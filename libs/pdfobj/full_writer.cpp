@@ -37,8 +37,10 @@ struct Pack {
 
 String file_id_of(ByteView content) {
     std::string digest(32, '\0');
-    EVP_Q_digest(nullptr, "SHA256", nullptr, content.data(), content.size(),
-                 reinterpret_cast<unsigned char*>(digest.data()), nullptr);
+    // To look for it takes longer than the digest of a small file.
+    static const EVP_MD* const sha256 = EVP_MD_fetch(nullptr, "SHA256", nullptr);
+    EVP_Digest(content.data(), content.size(), reinterpret_cast<unsigned char*>(digest.data()),
+               nullptr, sha256, nullptr);
     return {digest.substr(0, 16), true};
 }
 

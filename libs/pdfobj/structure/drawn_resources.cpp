@@ -11,6 +11,7 @@
 #include "base/parallel.h"
 #include "base/short_reading.h"
 #include "dictionary_parts.h"
+#include "object_import.h"
 
 namespace orvan::pdfobj {
 
@@ -209,32 +210,33 @@ bool is_always_used(const std::string& group, const std::string& name) {
 
 }  // namespace
 
-void DrawnResources::read_ahead(const Document& document,
-                                const std::vector<QPDFObjectHandle>& pages) {
-    using Content = std::pair<const std::vector<ObjectId>, AskedNames>;
-    std::vector<std::pair<ObjectId, Content*>> unread;  // with a page that has it
-    for (const QPDFObjectHandle& page : pages) {
-        if (!document.lists(id_of(page)) || done_.contains(id_of(page))) continue;
-        const auto [entry, is_new] = known_.pages.try_emplace(content_ids(page));
-        if (is_new) unread.emplace_back(id_of(page), &*entry);
+void DrawnResources::read_ahead(const std::vector<QPDFObjectHandle>& pages,
+                                std::recursive_mutex& turn) {
+    std::vector<std::pair<QPDFObjectHandle, AskedNames*>> unread;  // with a page that has it
+    {
+        const std::lock_guard lock(turn);
+        for (const QPDFObjectHandle& page : pages) {
+            if (done_.contains(id_of(page))) continue;
+            const auto [entry, is_new] = known_.pages.try_emplace(content_ids(page));
+            if (is_new) unread.emplace_back(page, &entry->second);
+        }
     }
-    constexpr std::size_t few_pages = 16;
-    if (unread.size() < few_pages) {
-        for (const auto& [page, content] : unread)
-            content->second = asked_by_page(document.object(page), most_looked_through);
-        return;
-    }
-    // QPDF reads on one thread only, so each has the file opened for itself.
-    std::vector<std::optional<Document>> documents(worker_count());
+    if (unread.empty()) return;
+    std::vector<std::optional<Document>> copies(worker_count());
     ShortReading* const reading = ShortReading::current();
     run_parallel(unread.size(), [&](std::size_t i, std::size_t worker) {
         const ShortReading::Help help(reading);
-        if (!documents[worker]) {
-            documents[worker] =
-                Document::open(document.shared_bytes(), {.leave_attachments_locked = true});
+        if (!copies[worker]) copies[worker] = Document::create_empty();
+        auto [page, content] = unread[i];
+        QPDFObjectHandle copy = QPDFObjectHandle::newDictionary();
+        {
+            const std::lock_guard lock(turn);
+            ObjectImport import(
+                *copies[worker], [](ObjectId) { return false; }, &turn);
+            copy.replaceKey("/Contents", import.copy(page.getKey("/Contents")));
+            import.finish();
         }
-        const auto& [page, content] = unread[i];
-        content->second = asked_by_page(documents[worker]->object(page), most_looked_through);
+        *content = asked_by_page(copy, most_looked_through);
     });
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <mutex>
 #include <set>
 #include <string>
 #include <utility>
@@ -32,9 +33,9 @@ class DrawnResources {
   public:
     void keep_only_drawn(const Document& document, QPDFObjectHandle page);
 
-    // Reads the contents of many pages side by side, before they are asked for one by one. They
-    // have to be as they are in the file.
-    void read_ahead(const Document& document, const std::vector<QPDFObjectHandle>& pages);
+    // Reads the contents of many pages side by side, before they are asked for one by one. Threads
+    // have their `turn` at the document.
+    void read_ahead(const std::vector<QPDFObjectHandle>& pages, std::recursive_mutex& turn);
 
   private:
     ReadContents known_;

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <qpdf/Pipeline.hh>
+
+#include "../stream_data.h"
 
 namespace orvan::pdfobj {
 
@@ -12,22 +15,27 @@ constexpr std::array structure_keys{"/StructParent", "/StructParents", "/SD"};
 
 class SourceData : public QPDFObjectHandle::StreamDataProvider {
   public:
-    explicit SourceData(QPDFObjectHandle original) : original_(original) {}
+    SourceData(QPDFObjectHandle original, std::recursive_mutex* turn)
+        : original_(original), turn_(turn) {}
 
     void provideStreamData(const QPDFObjGen&, Pipeline* pipeline) override {
-        original_.pipeStreamData(pipeline, 0, qpdf_dl_none, true);
+        if (turn_ == nullptr) {
+            original_.pipeStreamData(pipeline, 0, qpdf_dl_none, true);
+            return;
+        }
+        Bytes data;  // what is made of it takes longer than to get it
+        {
+            const std::lock_guard lock(*turn_);
+            append_stored_data(data, original_);
+        }
+        pipeline->write(data.data(), data.size());
+        pipeline->finish();
     }
 
   private:
     QPDFObjectHandle original_;
+    std::recursive_mutex* turn_;
 };
-
-QPDFObjectHandle new_stream_like(const Document& target, QPDFObjectHandle original) {
-    QPDFObjectHandle stream = target.qpdf().newStream();
-    stream.replaceStreamData(std::make_shared<SourceData>(original), QPDFObjectHandle::newNull(),
-                             QPDFObjectHandle::newNull());
-    return stream;
-}
 
 }  // namespace
 
@@ -45,7 +53,9 @@ QPDFObjectHandle ObjectImport::copy(QPDFObjectHandle original) {
     // not.
     QPDFObjectHandle copy;
     if (original.isStream()) {
-        copy = new_stream_like(target_, original);
+        copy = target_.qpdf().newStream();
+        copy.replaceStreamData(std::make_shared<SourceData>(original, turn_),
+                               QPDFObjectHandle::newNull(), QPDFObjectHandle::newNull());
     } else {
         copy = target_.qpdf().makeIndirectObject(original.isDictionary()
                                                      ? QPDFObjectHandle::newDictionary()

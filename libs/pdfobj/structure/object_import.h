@@ -3,6 +3,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <mutex>
 #include <string>
 #include <utility>
 #include <vector>
@@ -16,9 +17,11 @@ namespace orvan::pdfobj {
 // the source has to live until then.
 class ObjectImport {
   public:
-    // What `stays_behind` says is not copied; references to it are left out.
-    ObjectImport(const Document& target, std::function<bool(ObjectId original)> stays_behind)
-        : target_(target), stays_behind_(std::move(stays_behind)) {}
+    // What `stays_behind` says is not copied; references to it are left out. Where several threads
+    // take from one source, each has its `turn` there, and the data is read in one, too.
+    ObjectImport(const Document& target, std::function<bool(ObjectId original)> stays_behind,
+                 std::recursive_mutex* turn = nullptr)
+        : target_(target), stays_behind_(std::move(stays_behind)), turn_(turn) {}
 
     // The object in the target document. What it refers to is only there after finish().
     QPDFObjectHandle copy(QPDFObjectHandle original);
@@ -53,6 +56,7 @@ class ObjectImport {
 
     const Document& target_;
     std::function<bool(ObjectId)> stays_behind_;
+    std::recursive_mutex* turn_;
     std::map<ObjectId, QPDFObjectHandle> copies_;
     std::vector<StructureNumber> structure_numbers_;
     std::deque<std::pair<QPDFObjectHandle, QPDFObjectHandle>> unfinished_;  // original, copy

@@ -30,6 +30,7 @@ void keep_shown_letters(const Document& document) {
 
 Bytes extract_part(const PageSource& source, const std::vector<std::uint16_t>& indices,
                    const ExtractOptions& options) {
+    std::unique_lock turn(source.turn());
     const auto target = Document::create_empty();
     const std::vector<std::size_t> pages(indices.begin(), indices.end());
     set_pages(target, source.import_pages(target, pages, {}, options.leaving_with));
@@ -40,9 +41,14 @@ Bytes extract_part(const PageSource& source, const std::vector<std::uint16_t>& i
         write_page_labels(target, labels);
     }
     settle_tags(target, is_tagged(source.document()));
+    turn.unlock();
     if (options.only_shown_letters) keep_shown_letters(target);
     write_outline(target, source.bookmarks_to(pages));
-    if (options.take_along) options.take_along(source.document(), target);
+    if (options.take_along) {
+        turn.lock();
+        options.take_along(source.document(), target);
+        turn.unlock();
+    }
     return write_document(target,
                           {.protection = options.protection, .object_streams = source.is_packed()});
 }
@@ -61,18 +67,23 @@ Bytes extract(const PageSource& source, const SharedBytes& file,
 void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
                    const std::function<void(std::size_t part, Bytes file)>& use,
                    const ExtractOptions& options) {
-    std::vector<std::optional<PageSource>> sources(worker_count());
+    const PageSource source(file, options.pictures);
+    std::vector<std::size_t> all;
+    for (const std::vector<std::uint16_t>& part : parts)
+        all.insert(all.end(), part.begin(), part.end());
+    source.read_ahead(all);
     ShortReading* const reading = ShortReading::current();
-    run_parallel(parts.size(), [&](std::size_t part, std::size_t worker) {
+    run_parallel(parts.size(), [&](std::size_t part, std::size_t) {
         const ShortReading::Help help(reading);
-        if (!sources[worker]) sources[worker].emplace(file, options.pictures);
-        use(part, extract(*sources[worker], file, parts[part], options));
+        use(part, extract(source, file, parts[part], options));
     });
 }
 
 Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices,
                     const ExtractOptions& options) {
-    return extract(PageSource(file, options.pictures), file, indices, options);
+    const PageSource source(file, options.pictures);
+    if (indices.size() < source.page_count()) source.read_ahead({indices.begin(), indices.end()});
+    return extract(source, file, indices, options);
 }
 
 }  // namespace orvan::pdfobj

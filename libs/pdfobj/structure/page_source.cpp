@@ -142,24 +142,28 @@ ObjectSet PageSource::parts_of(const std::vector<std::size_t>& indices) const {
     return parts;
 }
 
+void PageSource::read_ahead(const std::vector<std::size_t>& indices) const {
+    std::vector<QPDFObjectHandle> pages;
+    for (const std::size_t index : indices)
+        pages.push_back(pages_[index]);
+    drawn_resources_.read_ahead(pages, *turn_);
+}
+
 std::vector<QPDFObjectHandle> PageSource::import_pages(
     const Document& target, const std::vector<std::size_t>& indices,
     const std::vector<QPDFObjectHandle>& emptied,
     const std::vector<std::size_t>& leaving_with) const {
     const ObjectSet chosen = parts_of(indices);
     if (!tags_) tags_.emplace(document_, pages_);
-    ObjectImport import(target, [&](ObjectId id) {
+    const auto stays_behind = [&](ObjectId id) {
         if (document_.has_locked_attachments() && document_.is_locked(document_.object(id))) {
             throw AppError("This page has an attachment that is locked with a password.");
         }
         return (page_parts_.contains(id) && !chosen.contains(id)) || tags_->has(id);
-    });
-    std::vector<QPDFObjectHandle> pages;
-    for (const std::size_t index : indices)
-        pages.push_back(pages_[index]);
+    };
+    ObjectImport import(target, stays_behind, turn_.get());
     // Where nothing stays behind, it doesn't matter what each page draws.
     const bool takes_all = each_once(indices).size() == pages_.size();
-    if (!takes_all) drawn_resources_.read_ahead(document_, pages);
     // All pages have their copies before the first is filled, so that links find theirs.
     std::vector<QPDFObjectHandle> copies;
     std::vector<bool> is_again;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <map>
+#include <memory>
+#include <mutex>
 #include <optional>
 #include <vector>
 
@@ -24,6 +26,13 @@ class PageSource {
     const Document& document() const { return document_; }
     // Whether the file packs its small objects. Then one of its pages should, or it gets larger.
     bool is_packed() const { return document_.trailer().hasKey("/W"); }
+
+    // Several threads can take pages out of one source: each has its turn at import_pages() and at
+    // document(). What they make of the pages then needs none.
+    std::recursive_mutex& turn() const { return *turn_; }
+
+    // Before many pages are imported: reads what they draw, on all cores. Not in a turn.
+    void read_ahead(const std::vector<std::size_t>& indices) const;
 
     // Brings the pages with these indexes into `target`, as objects that stand nowhere in its page
     // tree yet: set_pages() gives them their places. An index that is listed again gives a copy of
@@ -53,6 +62,7 @@ class PageSource {
     ObjectSet parts_of(const std::vector<std::size_t>& indices) const;
     std::vector<QPDFObjectHandle> fields_among(const ObjectSet& parts) const;
 
+    std::unique_ptr<std::recursive_mutex> turn_ = std::make_unique<std::recursive_mutex>();
     Document document_;
     std::vector<QPDFObjectHandle> pages_;
     PageAttachments attachments_;
