@@ -33,14 +33,16 @@ Original saved_original(pdf::Engine& engine, const std::string& document_id, Sha
         });
 }
 
-// As the engine works on it: in the clear.
-Original plain_original(pdf::Engine& engine, pdf::RequestKind kind,
-                        const std::string& document_id) {
+// In the clear: as the engine works on it, or its file where the signatures are to stay good.
+Original plain_original(pdf::Engine& engine, pdf::RequestKind kind, const std::string& document_id,
+                        bool keeps_signatures) {
     return engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
         pdf::flush_redaction_marks(document);
-        return Original{document.snapshot(),
-                        static_cast<std::size_t>(document.pdfium().page_count()),
-                        document.has_signatures() && !document.is_protected(), nullptr};
+        const bool is_signed =
+            keeps_signatures && document.has_signatures() && !document.is_protected();
+        return Original{is_signed ? document.file() : document.snapshot(),
+                        static_cast<std::size_t>(document.pdfium().page_count()), is_signed,
+                        nullptr};
     });
 }
 
@@ -124,7 +126,8 @@ AnnotatedCopy add_to(pdf::Engine& engine, const std::string& document_id, const 
 // With its signatures good where nothing protects it.
 SharedBytes annotated_contents(pdf::Engine& engine, const std::string& document_id,
                                const std::vector<AnnotationInput>& drawings) {
-    const Original original = plain_original(engine, pdf::RequestKind::AddDrawings, document_id);
+    const Original original =
+        plain_original(engine, pdf::RequestKind::AddDrawings, document_id, true);
     return add_to(engine, document_id, original, drawings).file;
 }
 
@@ -132,8 +135,9 @@ SharedBytes annotated_contents(pdf::Engine& engine, const std::string& document_
 
 SharedBytes printable_copy(pdf::Engine& engine, const std::string& document_id,
                            const std::vector<AnnotationInput>& drawings) {
-    Original original = plain_original(engine, pdf::RequestKind::ReadDocument, document_id);
-    original.is_signed = false;  // written anew: what was deleted is nobody's business
+    // Written anew: what was deleted is nobody's business.
+    const Original original =
+        plain_original(engine, pdf::RequestKind::ReadDocument, document_id, false);
     return add_to(engine, document_id, original, drawings).file;
 }
 

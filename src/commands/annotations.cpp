@@ -2,6 +2,7 @@
 #include "base/uuid.h"
 #include "command.h"
 #include "documents.h"
+#include "forms/drawn_fields.h"
 
 namespace orvan::commands {
 
@@ -58,6 +59,7 @@ Answer copy_with_drawings(AppState& state, const Arguments& arguments) {
     const std::string path = document_path(state, document_id);
     const std::string copy_id = random_uuid();
     annotate::open_annotated_copy(state.engine, document_id, drawings, copy_id);
+    forms::draw_opened_fields(state.engine, copy_id);  // which a signed file may leave to viewers
     state.docs.with([&](auto& docs) { docs.insert_or_assign(copy_id, path); });
     return value_answer(copy_id);
 }

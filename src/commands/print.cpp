@@ -9,7 +9,6 @@
 #include "command.h"
 #include "create/temp_files.h"
 #include "documents.h"
-#include "forms/drawn_fields.h"
 #include "pdf/handlers/saving.h"
 #include "print/captured_pdf.h"
 #include "print/print_job.h"
@@ -33,9 +32,8 @@ void require_printable(AppState& state, const std::string& document_id) {
 // What the window shows, whoever reads it: fields have their looks, layers their state.
 SharedBytes contents_to_print(AppState& state, const std::string& document_id,
                               const Annotations& annotations) {
-    const SharedBytes copy = annotate::printable_copy(state.engine, document_id, annotations);
-    // A signed document is open as it was signed, and may leave fields to be drawn.
-    return print::with_settled_looks(forms::with_drawn_fields(copy));
+    return print::with_settled_looks(
+        annotate::printable_copy(state.engine, document_id, annotations));
 }
 
 // A second open document with the annotations in it, whose file is gone with it.

@@ -3,6 +3,8 @@
 #include "base/system_text.h"
 #include "command.h"
 #include "documents.h"
+#include "forms/drawn_fields.h"
+#include "pdf/handlers/opening.h"
 #include "pdf/handlers/signed_look.h"
 #include "pdf/handlers/signed_pages.h"
 #include "sign/preflight_facts.h"
@@ -180,8 +182,10 @@ Answer show_as_signed(AppState& state, const Arguments& arguments) {
     auto later = arguments.list("later", read_page_place);
     const sign::SignedFile file = read_signed_file(state, document_id);
     if (length >= file.bytes->size()) return value_answer("same");
-    const bool is_all = pdf::show_as_signed(state.engine, document_id, file.bytes, file.password,
-                                            length, std::move(later));
+    pdf::ShownFile before = pdf::shown_file(state.engine, file.bytes, file.password, length);
+    before.bytes = forms::with_drawn_fields(before.bytes);
+    const bool is_all =
+        pdf::show_as_signed(state.engine, document_id, std::move(before), std::move(later));
     return value_answer(is_all ? "signed" : "more");
 }
 

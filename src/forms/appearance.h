@@ -1,18 +1,10 @@
 #pragma once
 
-#include <memory>
 #include <vector>
 
-#include "field_records.h"
+#include "field_drawing.h"
 
 namespace orvan::forms {
-
-// Whether the document wants its viewers to draw all fields themselves (/NeedAppearances). Each
-// does so in its own way, and some lose ticks, formats and letters by it.
-bool lets_viewers_draw(const pdfobj::Document& document);
-
-// Those that don't show what was filled in. The fields have to state their parents.
-std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document);
 
 // Draws what widgets show, for all viewers alike: a text or choice field's value, formatted where
 // the field says so, and buttons that have nothing yet. The drawings follow border, ground,
@@ -23,8 +15,8 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document);
 // widget of a field, it leaves alone.
 class AppearanceWriter {
   public:
-    explicit AppearanceWriter(const pdfobj::Document& document);
-    ~AppearanceWriter();
+    explicit AppearanceWriter(const pdfobj::Document& document)
+        : document_(document), texts_(document) {}
 
     // Text and choice fields are drawn anew whatever they have, buttons when they have nothing.
     void draw(const std::vector<QPDFObjectHandle>& widgets);
@@ -34,11 +26,15 @@ class AppearanceWriter {
     void finish(const std::vector<QPDFObjectHandle>& changed);
 
     // What people can't see of the values that were drawn.
-    const std::vector<FieldMessage>& shortcomings() const;
+    const std::vector<FieldMessage>& shortcomings() const { return shortcomings_; }
 
   private:
-    class Impl;
-    std::unique_ptr<Impl> impl_;
+    void draw_one(QPDFObjectHandle widget);
+    void draw_text(QPDFObjectHandle widget, FormFieldKind kind);
+
+    const pdfobj::Document& document_;
+    FieldTexts texts_;
+    std::vector<FieldMessage> shortcomings_;
 };
 
 }  // namespace orvan::forms

@@ -1,6 +1,7 @@
 #include "drawn_fields.h"
 
 #include "appearance.h"
+#include "drawn_values.h"
 #include "form_edit.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/full_writer.h"
@@ -33,21 +34,17 @@ void draw_opened(pdf::EngineDocument& document) {
 
 }  // namespace
 
-bool draw_fields(const pdfobj::Document& document) {
-    QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
-    if (!form.isDictionary()) return false;
-    pdfobj::state_parents(document);
-    const std::vector<QPDFObjectHandle> stale = stale_widgets(document);
-    if (stale.empty() && !lets_viewers_draw(document)) return false;
-    AppearanceWriter(document).draw(stale);
-    form.removeKey("/NeedAppearances");
-    return true;
-}
-
 SharedBytes with_drawn_fields(const SharedBytes& file) {
     try {
         const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
-        return draw_fields(document) ? share(pdfobj::write_document(document)) : file;
+        QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
+        if (!form.isDictionary()) return file;
+        pdfobj::state_parents(document);
+        const std::vector<QPDFObjectHandle> stale = stale_widgets(document);
+        if (stale.empty() && !lets_viewers_draw(document)) return file;
+        AppearanceWriter(document).draw(stale);
+        form.removeKey("/NeedAppearances");
+        return share(pdfobj::write_document(document));
     } catch (const pdfobj::PdfError&) {
         return file;  // whoever takes its pages tells what is wrong with it
     }
@@ -59,7 +56,7 @@ void draw_opened_fields(pdf::Engine& engine, const std::string& document_id) {
     const bool is_to_be_drawn = engine.request(
         pdf::RequestKind::ReadDocument, document_id, [&](pdf::EngineDocument& document) {
             is_damaged = document.is_file_stale();
-            return !document.has_signatures() && !is_full_xfa(document) &&
+            return !is_full_xfa(document) &&
                    pdf::FPDF_GetFormType(document.pdfium().get()) != no_form;
         });
     if (!is_to_be_drawn) return;

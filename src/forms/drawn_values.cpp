@@ -1,15 +1,22 @@
 #include "drawn_values.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "base/unicode.h"
 #include "behaviours.h"
+#include "field_flags.h"
+#include "morvel/inspect/signature_inventory.h"
+#include "new_button.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/page_painting.h"
 #include "pdfobj/shown_text.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/form_fields.h"
 #include "pdfobj/text_string.h"
 #include "shown_value.h"
+#include "widget_look.h"
 
 namespace orvan::forms {
 
@@ -36,50 +43,80 @@ bool is_ambiguous(std::string_view content) {
     return saves_in_text;
 }
 
-// What is left of a text in a font that lacks some of its letters, with or without signs in their
-// place.
-bool is_rest_of(std::u32string drawn, std::u32string_view text) {
-    std::erase_if(drawn, [&](char32_t letter) {
-        const bool is_stand_in = letter == U'\u00B7' || letter == U'?' || letter == U'\uFFFD';
-        return is_stand_in && text.find(letter) == text.npos;
-    });
-    return std::ranges::includes(text, drawn);
+// None where nobody can tell what is read there.
+std::optional<std::string> read_letters(const pdfobj::PagePainting& painting) {
+    std::string letters;
+    for (const pdfobj::PaintedText& shown : painting.texts) {
+        const pdfobj::FontCodes& font = *shown.state->font;
+        for (const pdfobj::TextElement& element : pdfobj::text_elements(shown.operand, font)) {
+            if (element.is_letter && font.text(element.code).empty()) return std::nullopt;
+        }
+        letters += pdfobj::letters_of(shown);
+    }
+    return letters;
 }
 
-bool has_own_format(QPDFObjectHandle widget) {
+// Formats write "0%" where nothing is filled in, and other scripts whatever they like.
+bool may_differ(QPDFObjectHandle widget, bool is_empty) {
     const auto format = read_field_behaviours(pdfobj::field_of_widget(widget)).format;
-    return format && std::holds_alternative<Unrecognised>(*format);
+    return format && (is_empty || std::holds_alternative<Unrecognised>(*format));
 }
 
-}  // namespace
+std::string value_of(QPDFObjectHandle widget) {
+    return pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(widget, "/V")).value_or("");
+}
 
-DrawnValues::DrawnValues(bool is_draft)
-    : is_draft_(is_draft), fonts_([](const std::string&, char32_t) { return 0.5; }) {}
-
-bool DrawnValues::shows_value(QPDFObjectHandle widget, FormFieldKind kind) {
-    const std::string value =
-        pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(widget, "/V")).value_or("");
-    if (value.empty() && !is_draft_) return true;
+// Of a text field or combo box that somebody has drawn. True where nobody can tell what it has to
+// show. With `is_believed` the value counts where the drawing says something else.
+bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
+                 pdfobj::FontTable& fonts) {
+    const std::string value = value_of(widget);
     QPDFObjectHandle look = pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N");
     if (!look.isStream()) return value.empty();
     constexpr std::size_t most_bytes = 1 << 20;  // of a text that somebody could have typed
     Bytes data;
     if (!pdfobj::append_decoded_data(data, look, most_bytes)) return true;
-    if (is_ambiguous(as_text(data))) return false;
 
     const pdfobj::PagePainting painting =
-        pdfobj::read_painting(look.getDict(), as_text(data), fonts_);
+        pdfobj::read_painting(look.getDict(), as_text(data), fonts);
     const bool shows_forms = std::ranges::any_of(
         painting.shapes, [](const pdfobj::PaintedShape& shape) { return shape.name == "Do"; });
-    std::string text;
-    for (const pdfobj::PaintedText& shown : painting.texts)
-        text += pdfobj::letters_of(shown);
-    const std::u32string letters = letters_in(text);
-    if (shows_forms || (!letters.empty() && has_own_format(widget))) return true;
-    const std::u32string typed = letters_in(value);
-    const std::u32string wanted = letters_in(read_shown_value(widget, kind).text);
-    if (letters == typed || letters == wanted) return true;
-    return !is_draft_ && !is_rest_of(letters, typed) && !is_rest_of(letters, wanted);
+    const std::optional<std::string> text = read_letters(painting);
+    if (shows_forms || !text) return true;
+    const std::u32string letters = letters_in(*text);
+    if (letters == letters_in(value) || letters == letters_in(read_shown_value(widget, kind).text))
+        return !is_ambiguous(as_text(data));
+    return !is_believed || (!letters.empty() && may_differ(widget, value.empty()));
+}
+
+}  // namespace
+
+bool lets_viewers_draw(const pdfobj::Document& document) {
+    QPDFObjectHandle flag =
+        pdfobj::entry_of(pdfobj::entry_of(document.catalog(), "/AcroForm"), "/NeedAppearances");
+    return flag.isBool() && flag.getBoolValue();
+}
+
+std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
+    const bool is_draft = lets_viewers_draw(document);
+    // What was signed is what people saw, whatever value stands behind it.
+    const bool is_believed = is_draft || !morvel::has_signatures(document);
+    pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
+    const auto is_stale = [&](QPDFObjectHandle widget, FormFieldKind kind) {
+        if (kind == FormFieldKind::Signature || kind == FormFieldKind::Unknown) return false;
+        const bool has_text = kind == FormFieldKind::Text || kind == FormFieldKind::ComboBox;
+        if (!has_appearance(widget)) {
+            return !has_text || !value_of(widget).empty() || read_mk_colour(widget, "/BG") ||
+                   read_mk_colour(widget, "/BC");
+        }
+        if (has_text) return !shows_value(widget, kind, is_believed, fonts);
+        return kind == FormFieldKind::ListBox ? is_draft : has_nameless_state(widget);
+    };
+    std::vector<QPDFObjectHandle> stale;
+    for (const pdfobj::FieldWidget& shown : pdfobj::collect_widgets(document)) {
+        if (is_stale(shown.widget, kind_of_field(shown.widget))) stale.push_back(shown.widget);
+    }
+    return stale;
 }
 
 }  // namespace orvan::forms

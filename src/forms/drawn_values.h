@@ -1,24 +1,18 @@
 #pragma once
 
-#include "field_records.h"
-#include "pdfobj/page_painting.h"
+#include <vector>
+
+#include "pdfobj/document.h"
 
 namespace orvan::forms {
 
-// Whether people can read in a field what was filled in there. Other programs leave out letters
-// that their font lacks, change a value and not its drawing, or leave all drawing to viewers.
-class DrawnValues {
-  public:
-    // `is_draft`: the document asks viewers to draw its fields anew (/NeedAppearances).
-    explicit DrawnValues(bool is_draft);
+// Whether the document wants its viewers to draw all fields themselves (/NeedAppearances). Each
+// does so in its own way, and some lose ticks, formats and letters by it.
+bool lets_viewers_draw(const pdfobj::Document& document);
 
-    // Of a text field or combo box. True where nobody can tell what it has to show: its script may
-    // write the value in a way of its own.
-    bool shows_value(QPDFObjectHandle widget, FormFieldKind kind);
-
-  private:
-    const bool is_draft_;
-    pdfobj::FontTable fonts_;
-};
+// Those in which people can't read what the file gives as their value. Other programs leave out
+// letters that their font lacks, change a value and not its drawing, or leave all drawing to
+// viewers. The fields have to state their parents.
+std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document);
 
 }  // namespace orvan::forms

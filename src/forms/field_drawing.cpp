@@ -9,9 +9,19 @@
 #include "option_list.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "shown_value.h"
+#include "widget_frame.h"
 #include "widget_look.h"
 
 namespace orvan::forms {
+
+struct FieldDrawing {
+    WidgetFrame frame;
+    Rect area;           // nothing is drawn outside of it
+    std::string ground;  // content behind the letters
+    std::string colour;  // the operator that sets theirs
+    TextDrawing text;
+    std::optional<std::string> shortcoming;
+};
 
 namespace {
 
@@ -67,13 +77,14 @@ std::optional<std::string> shortcoming_of(const ShownValue& shown, const TextDra
                missing;
     }
     if (!drawing.is_whole) return "The field has no room for all of this text.";
-    if (!drawing.is_readable) return "The field is too low for letters that can be read.";
+    if (!drawing.is_readable) return "The field is too small for letters that can be read.";
     if (shown.limit == 0 || shown.letters <= shown.limit) return std::nullopt;
     return "This is longer than the form allows here: " + std::to_string(shown.letters) +
            " characters instead of " + std::to_string(shown.limit) + ".";
 }
 
-void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing) {
+void write_drawing(const pdfobj::Document& document, QPDFObjectHandle widget,
+                   const FieldDrawing& drawing) {
     FieldFont& font = *drawing.text.font;
     std::string letters;
     for (const TextRun& run : drawing.text.runs) {
@@ -94,13 +105,13 @@ void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing
         font.add_to(fonts);
         resources.replaceKey("/Font", fonts);
     }
-    pdfobj::set_appearance(drawing.widget,
+    pdfobj::set_appearance(widget,
                            new_widget_form(document, drawing.frame, resources, content + "Q EMC"));
 }
 
 }  // namespace
 
-TextStyle FieldDrafts::style_of(QPDFObjectHandle widget, std::string_view text) {
+TextStyle FieldTexts::style_of(QPDFObjectHandle widget, std::string_view text) {
     const std::string da = read_field_da(document_, widget).value_or(usual_da);
     const auto [name, size] = parse_da_font(da);
     TextStyle style{.font = fonts_.find(name.value_or(usual_font), drawable_text(text)),
@@ -113,21 +124,23 @@ TextStyle FieldDrafts::style_of(QPDFObjectHandle widget, std::string_view text) 
     return style;
 }
 
-FieldDrawing FieldDrafts::new_drawing(QPDFObjectHandle widget) {
+FieldDrawing FieldTexts::new_drawing(QPDFObjectHandle widget) {
     FieldDrawing drawing;
-    drawing.widget = widget;
     drawing.frame = draw_widget_frame(widget);
     drawing.area = drawing.frame.inside(drawing.frame.border);
     drawing.colour = colour_operator_of(read_field_da(document_, widget).value_or(usual_da));
     return drawing;
 }
 
-FieldDrawing FieldDrafts::draft(QPDFObjectHandle widget, FormFieldKind kind) {
-    if (kind == FormFieldKind::PushButton) return draft_caption(widget);
-    return kind == FormFieldKind::ListBox ? draft_list(widget) : draft_value(widget, kind);
+std::optional<std::string> FieldTexts::draw(QPDFObjectHandle widget, FormFieldKind kind) {
+    const FieldDrawing drawing = kind == FormFieldKind::PushButton ? draft_caption(widget)
+                                 : kind == FormFieldKind::ListBox  ? draft_list(widget)
+                                                                   : draft_value(widget, kind);
+    write_drawing(document_, widget, drawing);
+    return drawing.shortcoming;
 }
 
-FieldDrawing FieldDrafts::draft_value(QPDFObjectHandle widget, FormFieldKind kind) {
+FieldDrawing FieldTexts::draft_value(QPDFObjectHandle widget, FormFieldKind kind) {
     const ShownValue shown = read_shown_value(widget, kind);
     const TextStyle style = style_of(widget, shown.text);
     const std::int64_t flags =
@@ -150,7 +163,7 @@ FieldDrawing FieldDrafts::draft_value(QPDFObjectHandle widget, FormFieldKind kin
     return drawing;
 }
 
-FieldDrawing FieldDrafts::draft_caption(QPDFObjectHandle widget) {
+FieldDrawing FieldTexts::draft_caption(QPDFObjectHandle widget) {
     const std::string caption = read_mk_caption(widget).value_or("");
     TextStyle style = style_of(widget, caption);
     style.alignment = TextAlignment::Centre;
@@ -165,7 +178,7 @@ FieldDrawing FieldDrafts::draft_caption(QPDFObjectHandle widget) {
     return drawing;
 }
 
-FieldDrawing FieldDrafts::draft_list(QPDFObjectHandle widget) {
+FieldDrawing FieldTexts::draft_list(QPDFObjectHandle widget) {
     const std::vector<FormFieldOption> options =
         pdfobj::read_field_options(widget).value_or(std::vector<FormFieldOption>());
     const std::vector<std::uint32_t> selected = read_selected_options(widget, options);
@@ -191,12 +204,6 @@ FieldDrawing FieldDrafts::draft_list(QPDFObjectHandle widget) {
         line.bottom -= height;
     }
     return drawing;
-}
-
-void FieldDrafts::write(const std::vector<FieldDrawing>& drawings) {
-    for (const FieldDrawing& drawing : drawings)
-        write_drawing(document_, drawing);
-    fonts_.finish();
 }
 
 }  // namespace orvan::forms

@@ -2,37 +2,25 @@
 
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "field_records.h"
 #include "field_text.h"
-#include "widget_frame.h"
 
 namespace orvan::forms {
 
-// A widget that is laid out, but whose letters are not written yet.
-struct FieldDrawing {
-    QPDFObjectHandle widget;
-    WidgetFrame frame;
-    Rect area;           // nothing is drawn outside of it
-    std::string ground;  // content behind the letters
-    std::string colour;  // the operator that sets theirs
-    TextDrawing text;
-    std::optional<std::string>
-        shortcoming;  // what people can't see of the value, in words for them
-};
+struct FieldDrawing;
 
-// Lays out the text of widgets, each as its field wants it.
-class FieldDrafts {
+// Draws the text of widgets, each as its field wants it.
+class FieldTexts {
   public:
-    explicit FieldDrafts(const pdfobj::Document& document)
-        : document_(document), fonts_(document) {}
+    explicit FieldTexts(const pdfobj::Document& document) : document_(document), fonts_(document) {}
 
-    // Of a text field, combo box, list box or push button.
-    FieldDrawing draft(QPDFObjectHandle widget, FormFieldKind kind);
+    // For a text field, combo box, list box or push button. Answers what people can't see of the
+    // value, in words for them.
+    std::optional<std::string> draw(QPDFObjectHandle widget, FormFieldKind kind);
 
-    // Makes the drawings the widgets' appearances.
-    void write(const std::vector<FieldDrawing>& drawings);
+    // From then on the letters can be seen.
+    void finish() { fonts_.finish(); }
 
   private:
     TextStyle style_of(QPDFObjectHandle widget, std::string_view text);

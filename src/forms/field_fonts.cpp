@@ -235,6 +235,19 @@ class CompletedFont final : public FieldFont {
     std::shared_ptr<FieldFont> other_;
 };
 
+// With letters that don't stand out among those of the other.
+pdfobj::CarriedFont font_like(const pdfobj::FontCodes& font) {
+    const pdf::FontFlags flags{.bold = pdf::is_bold_font_name(font.name()),
+                               .italic = pdf::is_italic_font_name(font.name())};
+    if (const auto face = pdf::same_design(font, flags, flags, U""))
+        return {face->program, stand_in_name};
+    const pdf::FallbackClass alike = pdf::similar_fallback(font, flags);
+    const pdf::Percent size = pdf::similar_size(font, alike).value_or(pdf::Percent());
+    return {pdf::carried_face(alike).program, stand_in_name,
+            pdfobj::CarriedFont::Missing::FromSystem,
+            pdfobj::CarriedFont::Proportions{size.width / 100.0, size.height / 100.0}};
+}
+
 // Whether only a few of its letters are missing, and each can be taken from elsewhere: those of
 // Arabic join, and Hebrew turns round.
 bool lacks_single_letters(const FieldFont& font, std::u32string_view text) {
@@ -271,14 +284,7 @@ FieldFonts::Known& FieldFonts::known_font(const std::string& name) {
 
 std::shared_ptr<FieldFont> FieldFonts::completed_font(Known& known) {
     if (known.completed) return known.completed;
-    const std::string& name = known.codes->name();
-    const pdf::FallbackClass alike = pdf::similar_fallback(
-        *known.codes,
-        {.bold = pdf::is_bold_font_name(name), .italic = pdf::is_italic_font_name(name)});
-    const pdf::Percent size = pdf::similar_size(*known.codes, alike).value_or(pdf::Percent());
-    known.stand_in = std::make_unique<pdfobj::CarriedFont>(
-        pdf::carried_face(alike).program, stand_in_name, pdfobj::CarriedFont::Missing::FromSystem,
-        pdfobj::CarriedFont::Proportions{size.width / 100.0, size.height / 100.0});
+    known.stand_in = std::make_unique<pdfobj::CarriedFont>(font_like(*known.codes));
     return known.completed = std::make_shared<CompletedFont>(
                known.font,
                std::make_shared<CarriedFieldFont>(document_, stand_in_name, *known.stand_in));

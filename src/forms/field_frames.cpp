@@ -6,7 +6,9 @@
 #include "default_appearance.h"
 #include "field_fonts.h"
 #include "pdf/object_edit.h"
+#include "pdf/pdfium_fonts.h"
 #include "pdf/text/letters/text_style.h"
+#include "pdfobj/fonts/system_fonts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/page_annotations.h"
@@ -23,6 +25,7 @@ constexpr const char* reading_failure = "Could not read the document.";
 
 struct Typeface {
     const char* kind = "sans";
+    std::string family;  // of this computer; empty for the kind's usual one
     bool is_bold = false;
     bool is_italic = false;
     LetterReach line;
@@ -47,12 +50,18 @@ class Typefaces {
   private:
     Typeface read(const std::string& name) {
         QPDFObjectHandle stated = entry_of(entry_of(listed_, "/" + name), "/BaseFont");
-        const std::string font = stated.isName() ? stated.getName() : "";
-        return {pdf::is_typewriter_font_name(font) ? "mono"
-                : pdf::is_serif_font_name(font)    ? "serif"
-                                                   : "sans",
-                pdf::is_bold_font_name(font), pdf::is_italic_font_name(font),
-                fonts_.find(name, U"a")->line()};
+        const std::string font =
+            stated.isName() ? pdf::normalize_font_name(stated.getName().substr(1)) : "";
+        Typeface typeface{pdf::is_typewriter_font_name(font) ? "mono"
+                          : pdf::is_serif_font_name(font)    ? "serif"
+                                                             : "sans",
+                          "", pdf::is_bold_font_name(font), pdf::is_italic_font_name(font),
+                          fonts_.find(name, U"a")->line()};
+        if (font.empty() || pdf::brings_along(font)) return typeface;
+        if (const auto face = pdfobj::replacement_for(pdfobj::family_in(font), typeface.is_bold,
+                                                      typeface.is_italic))
+            typeface.family = face->family;
+        return typeface;
     }
 
     const pdfobj::Document& document_;
@@ -62,8 +71,9 @@ class Typefaces {
 };
 
 bool is_usual(const Typeface& typeface) {
-    return std::string_view(typeface.kind) == "sans" && !typeface.is_bold && !typeface.is_italic &&
-           typeface.line.bottom == -0.22 && typeface.line.top == 0.75;
+    return std::string_view(typeface.kind) == "sans" && typeface.family.empty() &&
+           !typeface.is_bold && !typeface.is_italic && typeface.line.bottom == -0.22 &&
+           typeface.line.top == 0.75;
 }
 
 Bytes write_frames(pdf::EngineDocument& document) {
@@ -87,6 +97,7 @@ Bytes write_frames(pdf::EngineDocument& document) {
             json.key("quarterTurns").value(frame.quarter_turns);
             json.key("border").value(frame.border);
             json.key("typeface").value(typeface.kind);
+            json.key("family").value(typeface.family);
             json.key("isBold").value(typeface.is_bold);
             json.key("isItalic").value(typeface.is_italic);
             json.key("ascent").value(typeface.line.top);

@@ -12,7 +12,8 @@ namespace orvan::forms {
 namespace {
 
 constexpr double smallest_size = 4;
-constexpr double single_line = 1.3;  // with the air around it
+constexpr double smallest_print = 5;  // that people read without a glass
+constexpr double single_line = 1.3;   // with the air around it
 constexpr double any_size = std::numeric_limits<double>::infinity();
 
 // A page of the smallest letters.
@@ -109,7 +110,7 @@ TextDrawing lay_out_line(const std::u32string& text, const TextStyle& style, con
     TextDrawing drawing{
         .font = style.font, .size = fitting_size(text, style, widest, area), .runs = {}};
     drawing.is_whole = is_within(drawing.size, widest);
-    drawing.is_readable = drawing.size > smallest_size || drawing.size == style.size;
+    drawing.is_readable = drawing.size >= smallest_print || drawing.size == style.size;
     drawing.runs.push_back({{aligned(style.alignment, area, width * drawing.size),
                              baseline_of(text, *style.font, drawing.size, area)},
                             text});

@@ -19,6 +19,10 @@ QPDFObjectHandle own_characteristics(QPDFObjectHandle widget) {
 
 }  // namespace
 
+bool has_appearance(QPDFObjectHandle widget) {
+    return !pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N").isNull();
+}
+
 std::optional<DrawnColor> read_mk_colour(const pdfobj::Glance& widget, const char* key) {
     QPDFObjectHandle list = pdfobj::entry_of(widget.entry("/MK"), key);
     if (!list.isArray()) return std::nullopt;

@@ -8,6 +8,9 @@
 
 namespace orvan::forms {
 
+// Whether somebody has drawn it.
+bool has_appearance(QPDFObjectHandle widget);
+
 // A widget's /MK, which tells how it looks around its value.
 
 // "/BC" is the colour of the border, "/BG" that of the ground.

@@ -117,11 +117,12 @@ PdfiumDocument EngineDocument::load(const NewContents& contents) {
 }
 
 std::unique_ptr<EngineDocument> EngineDocument::with_contents(const SharedBytes& bytes) const {
-    auto other =
-        std::make_unique<EngineDocument>(file_, bytes, PdfiumDocument::load(bytes), facts_);
+    const bool is_file = facts_.has_signatures && !facts_.protection;  // which was extended
+    auto other = std::make_unique<EngineDocument>(is_file ? bytes : file_, bytes,
+                                                  PdfiumDocument::load(bytes), facts_);
     other->snapshot_ = bytes;
     other->pending_info_ = pending_info_;
-    ++other->version_;
+    if (!is_file) ++other->version_;
     return other;
 }
 

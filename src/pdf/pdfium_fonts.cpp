@@ -85,19 +85,13 @@ SystemFonts& self(FPDF_SYSFONTINFO* fonts) {
     return static_cast<SystemFonts&>(*fonts);
 }
 
-// PDFium brings these along.
-bool is_standard(std::string_view face) {
-    return face.starts_with("Helvetica") || face.starts_with("Arial") ||
-           face.starts_with("Times") || face.starts_with("Courier");
-}
-
 void* map_font(FPDF_SYSFONTINFO* fonts, int weight, FPDF_BOOL italic, int charset, int pitch_family,
                const char* face, FPDF_BOOL* is_exact) {
     constexpr int western = 0, bold = 600;
     SystemFonts& own = self(fonts);
     void* found =
         own.by_name->MapFont(own.by_name, weight, italic, charset, pitch_family, face, is_exact);
-    if (found != nullptr || charset != western || is_standard(face)) return found;
+    if (found != nullptr || charset != western || brings_along(face)) return found;
     const std::string family = pdfobj::family_in(face);
     const bool is_bold = weight >= bold, is_italic = italic != 0;
     const auto [entry, is_new] = own.replacements.try_emplace({family, is_bold, is_italic});
@@ -105,6 +99,10 @@ void* map_font(FPDF_SYSFONTINFO* fonts, int weight, FPDF_BOOL italic, int charse
     if (is_new) {
         if (const auto system = pdfobj::replacement_for(family, is_bold, is_italic))
             replacement = {system->name, pdfobj::font_program(system->file)};
+        if (replacement.program.empty() && family == "Verdana" && !is_italic) {
+            const CarriedFace alike = carried_face(with_weight(FallbackClass::Sans, is_bold));
+            replacement = {alike.name, to_bytes(alike.program)};  // after the same model
+        }
     }
     return replacement.program.empty() ? nullptr : &replacement;
 }
@@ -136,6 +134,11 @@ Function* of_freetype(Function*, const char* name) {
 }
 
 }  // namespace
+
+bool brings_along(std::string_view font_name) {
+    return font_name.starts_with("Helvetica") || font_name.starts_with("Arial") ||
+           font_name.starts_with("Times") || font_name.starts_with("Courier");
+}
 
 void complete_fonts_of(const void* function) {
     library_start = start_of_library(function);

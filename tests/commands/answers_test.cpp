@@ -11,6 +11,8 @@ namespace {
 using nlohmann::json;
 
 constexpr int field_height = 20;
+const std::string as_signed =
+    "<</FT/Sig/T(signature)/V<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>>>>>";
 
 // A text field with this value, and the object that draws it: 0 where nobody has drawn it.
 struct Answer {
@@ -23,7 +25,8 @@ struct Answer {
 class Answers : public OpenFile {
   protected:
     // One below the other, each behind its question.
-    void open_form(const std::vector<Answer>& answers, const std::string& form_entries = "") {
+    void open_form(const std::vector<Answer>& answers, const std::string& form_entries = "",
+                   const std::string& field = "") {
         const std::string fonts =
             "<</Font<</Helv<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
             "/Encoding/WinAnsiEncoding>>>>>>";
@@ -48,8 +51,8 @@ class Answers : public OpenFile {
                          std::to_string(number) + ") Tj ";
         }
         std::vector<std::string> objects = {
-            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[" + list + "]/DA(/Helv 10 Tf 0 g)/DR" +
-                fonts + form_entries + ">>>>",
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[" + list + field +
+                "]/DA(/Helv 10 Tf 0 g)/DR" + fonts + form_entries + ">>>>",
             "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
             "<</Type/Page/Parent 2 0 R/Annots[" + list + "]/Contents 4 0 R/Resources" + fonts +
                 ">>",
@@ -114,6 +117,44 @@ TEST_F(Answers, OfAllProgramsAreSeenPrintedAndFound) {
         const json& saved = objects["qpdf"][1];
         EXPECT_EQ(saved["obj:10 0 R"]["value"]["/AP"]["/N"], "16 0 R") << "it was good";
         EXPECT_FALSE(saved["obj:1 0 R"]["value"]["/AcroForm"].contains("/NeedAppearances"));
+    }
+}
+
+TEST_F(Answers, OfASignedPaperAreReadWhereTheFileLeavesThemToViewers) {
+    for (const Answer& answer : {Answer{"nobody\u010D", ""},
+                                 Answer{"dotted\u0107", "BT /Helv 10 Tf (dotted\267) Tj ET"}}) {
+        open_form({answer}, "/NeedAppearances true", as_signed);
+        EXPECT_EQ(found(answer.value), "0 ");
+        EXPECT_EQ(exported(), std::string("Question0 ") + answer.value + "\n");
+        const json print = this->answer("prepare_print_document");
+        EXPECT_EQ(pages_of(print["path"].get<std::string>()),
+                  std::string("Question0") + answer.value + "|");
+        EXPECT_EQ(text("is_document_dirty"), "false");
+        save();
+        EXPECT_EQ(read_file(out), read_file(pdf));
+    }
+}
+
+TEST_F(Answers, AreThoseThatTheFileGives) {
+    const struct {
+        const char* value;
+        const char* drawn;
+        std::string entries;
+        const char* seen;
+        std::string signature = "";
+    } cases[] = {
+        {"new", "old", "", "new"},
+        {"", "old", "", ""},
+        {"new", "old", "", "old", as_signed},
+        // What scripts make of a value nobody can tell.
+        {"7", "seven", "/AA<</F<</S/JavaScript/JS(event.value = names[event.value])>>>>", "seven"},
+        {"", "0%", "/AA<</F<</S/JavaScript/JS(AFPercent_Format\\(0, 0\\))>>>>", "0%"},
+    };
+    for (const auto& [value, drawn, entries, seen, signature] : cases) {
+        open_form({{value, "BT /Helv 10 Tf 2 6 Td (" + std::string(drawn) + ") Tj ET",
+                    "/AP<</N LOOK>>" + entries}},
+                  "", signature);
+        EXPECT_EQ(exported(), *seen ? std::string("Question0 ") + seen + "\n" : "Question0\n");
     }
 }
 

@@ -263,7 +263,7 @@ TEST_F(FormCommands, WhatAFieldCannotShowIsTold) {
     } cases[] = {
         {"", "short", ""},
         {"/DA(/Helv 18 Tf 0 g)", std::string(30, 'w'), ""},  // smaller, rather than cut off
-        {"/Rect[0 0 200 4]", "Ana", "The field is too low for letters that can be read."},
+        {"/Rect[0 0 200 5]", "Ana", "The field is too small for letters that can be read."},
         {"", long_text, no_room},
         {"/Ff 4096", "one", ""},
         {"/Ff 4096", "1\n2\n3\n4\n5\n6\n7\n8", no_room},

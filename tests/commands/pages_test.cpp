@@ -721,7 +721,8 @@ TEST_F(PageCommands, CombinedFieldsKeepTheirLooks) {
         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"};
     write_file(other, build_pdf(objects));
     objects[0] = form + ">>>>";
-    objects[3].insert(objects[3].size() - 2, "/AP<</N 6 0 R>>");
+    objects[3] = "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/V(Ownlook)/Rect[9 9 200 40]/F 4"
+                 "/AP<</N 6 0 R>>>>";
     objects.push_back(
         stream_object("BT /F1 9 Tf 5 5 Td (Own look) Tj ET",
                       "/Subtype/Form/BBox[0 0 191 31]/Resources<</Font<</F1 5 0 R>>>>"));

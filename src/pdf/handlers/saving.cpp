@@ -34,8 +34,9 @@ enum class Unchanged { AsItIs, AsShown };
 Draft take_draft(Engine& engine, const std::string& document_id, Unchanged unchanged) {
     return engine.request(RequestKind::SaveDocument, document_id, [&](EngineDocument& document) {
         flush_redaction_marks_for_output(document, document_id, "save");
-        const bool is_as_wanted = !document.is_file_stale() &&
-                                  (unchanged == Unchanged::AsItIs || document.is_file_complete());
+        const bool may_stay = unchanged == Unchanged::AsItIs || document.is_file_complete() ||
+                              document.has_signatures();
+        const bool is_as_wanted = !document.is_file_stale() && may_stay;
         return Draft{
             document.file(),          is_as_wanted ? nullptr : document.snapshot(saving_failure),
             document.is_file_stale(), document.version(),

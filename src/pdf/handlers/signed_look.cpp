@@ -113,15 +113,13 @@ bool hides_something(Engine& engine, const std::string& document_id,
 
 }  // namespace
 
-bool show_as_signed(Engine& engine, const std::string& document_id, const SharedBytes& file,
-                    const std::optional<pdfobj::Password>& password, std::uint64_t length,
+bool show_as_signed(Engine& engine, const std::string& document_id, ShownFile state,
                     std::vector<PagePlace> later) {
     std::set<std::size_t> pages;
     for (const PagePlace& place : later)
         pages.insert(place.page);
     show(engine, document_id,
-         {std::make_shared<const ShownFile>(shown_file(engine, file, password, length)),
-          std::move(later), nullptr});
+         {std::make_shared<const ShownFile>(std::move(state)), std::move(later), nullptr});
     if (!hides_something(engine, document_id, {pages.begin(), pages.end()})) return true;
     show(engine, document_id, {});
     return false;

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "base/page_values.h"
-#include "pdfobj/password.h"
+#include "pdf/signed_page.h"
 #include "rendering.h"
 
 namespace orvan::pdf {
@@ -15,14 +15,13 @@ struct PagePlace {
     NormRect rect;
 };
 
-// From now on pictures of this document show its pages as they were when its file ended after
-// `length` bytes, and what came later only in these places. Whoever marks them can then say that
-// all else was signed, whatever tricks the file knows: there are programs, masks and fonts that
-// draw one thing when a page is compared, and another one at the size at which it is read. False
-// when others, who sign or print these pages, would see more there: then they are shown as they
-// are. Throws AppError.
-bool show_as_signed(Engine& engine, const std::string& document_id, const SharedBytes& file,
-                    const std::optional<pdfobj::Password>& password, std::uint64_t length,
+// From now on pictures of this document show its pages as they were in `state`, when they were
+// signed, and what came later only in these places. Whoever marks them can then say that all else
+// was signed, whatever tricks the file knows: there are programs, masks and fonts that draw one
+// thing when a page is compared, and another one at the size at which it is read. False when
+// others, who sign or print these pages, would see more there: then they are shown as they are.
+// Throws AppError.
+bool show_as_signed(Engine& engine, const std::string& document_id, ShownFile state,
                     std::vector<PagePlace> later);
 
 // Whether the window would show the pages of this file as it shows those of the document, which

@@ -85,6 +85,8 @@ export type FormChanged = Changed & { affectedPages: number[] };
 
 export interface Typeface {
   typeface: 'sans' | 'serif' | 'mono';
+  /** On this computer; empty for the usual one. */
+  family: string;
   isBold: boolean;
   isItalic: boolean;
   /** How far its lines reach above and, negative, below, in ems. */

@@ -94,6 +94,7 @@ export class FieldBox {
     element.style.setProperty('--ground', colourOf(field.fillColor, '#fff'));
     element.style.setProperty('--line', colourOf(field.borderColor, 'transparent'));
     element.classList.toggle('required', field.required);
+    element.classList.toggle('frameless', this.words !== undefined && !field.borderColor);
     element.title = field.tooltip ?? '';
     element.dataset.field = field.fieldName;
     control.ariaLabel = field.tooltip || field.fieldName;

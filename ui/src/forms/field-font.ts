@@ -18,13 +18,14 @@ const families = {
 /** What the fonts of forms lack. Single letters come from one that looks alike, other scripts from the program's. */
 const unusualLetters = /[^\n -~\u00a0-\u00ff–—‘’“”…€]/g;
 
-export function fontOf({ typeface, isBold, isItalic }: Typeface, words: string) {
+export function fontOf({ typeface, family, isBold, isItalic }: Typeface, words: string) {
   const unusual = words.match(unusualLetters)?.length ?? 0;
   if (2 * unusual > words.length) {
     void loadProgramFonts();
     return { family: programFont, weight: 400, style: 'normal' };
   }
-  return { family: families[typeface], weight: isBold ? 700 : 400, style: isItalic ? 'italic' : 'normal' };
+  const known = family && `${JSON.stringify(family)}, `;
+  return { family: known + families[typeface], weight: isBold ? 700 : 400, style: isItalic ? 'italic' : 'normal' };
 }
 
 export function colourOf(colour: FieldColour | null, otherwise: string) {

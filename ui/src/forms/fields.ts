@@ -47,6 +47,7 @@ const usualFrame = {
   quarterTurns: 0,
   border: 1,
   typeface: 'sans',
+  family: '',
   isBold: false,
   isItalic: false,
   ascent: 0.75,

@@ -55,8 +55,8 @@ export default [
   ],
   ['The field has no room for all of this text.', 'U polje ne staje ceo ovaj tekst.'],
   [
-    'The field is too low for letters that can be read.',
-    'Polje je prenisko za slova koja mogu da se pročitaju.',
+    'The field is too small for letters that can be read.',
+    'Polje je premalo za slova koja mogu da se pročitaju.',
   ],
   [
     'This is longer than the form allows here: {} characters instead of {}.',
