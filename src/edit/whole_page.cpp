@@ -240,6 +240,7 @@ StandingLine standing_line(const pdf::TextBlock& block, std::size_t index) {
     standing.flows_on = line.flows_on;
     standing.kind = block.place.kind;
     if (block.place.in_table) standing.rows = block.place.in_table->rows;
+    standing.cell = block.place.cell;
     return standing;
 }
 
@@ -266,6 +267,7 @@ bool share_row(const StandingLine& one, const StandingLine& other) {
     if (one.kind == pdf::TextKind::Note || other.kind == pdf::TextKind::Note) return true;
     if (one.rows && other.rows) return one.rows->meets(*other.rows);
     if (!pdf::holds_sentences(one.kind) && !pdf::holds_sentences(other.kind)) return true;
+    if (one.cell != other.cell) return false;
     const auto [left, right] = std::minmax(
         one, other, [](const auto& a, const auto& b) { return a.place.left < b.place.left; });
     const double gap = right.place.left - left.place.right;
