@@ -20,7 +20,6 @@ struct StandingLine {
     bool flows_on = false;  // its sentence goes on in the next line of the block
     pdf::TextKind kind = pdf::TextKind::Label;
     std::optional<pdf::TableSpan> rows{};
-    std::optional<Rect> cell{};  // that drawn lines make around it
     bool is_new = false;   // it has come with the edit, and has always stood in its place
     bool is_gone = false;  // with the edit
 
