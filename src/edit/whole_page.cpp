@@ -83,20 +83,18 @@ class Judge {
     }
 
     void check_edges() {
-        std::vector<Edge> edges, lines;
+        std::vector<Edge> edges;
         for (const StandingShape& shape : page_.shapes) {
             const Rect& place = shape.place;
             if (shape.is_whole && differ(shape.top_shift, shape.bottom_shift)) report(place, place);
             for (const auto& [y, shift] :
                  {std::pair(place.top, shape.top_shift), {place.bottom, shape.bottom_shift}}) {
                 edges.push_back({y, place.left, place.right, shift});
-                if (!shape.is_whole) lines.push_back(edges.back());
             }
         }
         std::ranges::sort(edges, {}, &Edge::y);
-        std::ranges::sort(lines, {}, &Edge::y);
         check_order(edges);
-        check_joints(lines);
+        check_joints(edges);
     }
 
     void report(const Edge& one, const Edge& other) {
