@@ -88,7 +88,7 @@ class DocumentFont final : public FieldFont {
           object_(object),
           codes_(std::move(codes)),
           like_(like),
-          lowness_(lowness_of(object)) {}
+          lowness_(lowness_of(object, codes_->name())) {}
 
     void add_to(QPDFObjectHandle fonts) override { fonts.replaceKey(name(), object_); }
 
@@ -142,9 +142,10 @@ class DocumentFont final : public FieldFont {
                 own.top > highest_plain ? own.top * differences : std::min(own.top, line().top)};
     }
 
-    static double lowness_of(QPDFObjectHandle font) {
-        constexpr double own_capitals = 0.729;
-        return std::min(stated_reach(font, "/CapHeight", own_capitals) / own_capitals, 1.0);
+    static double lowness_of(QPDFObjectHandle font, std::string_view name) {
+        constexpr double own_capitals = 0.729, capitals_of_courier = 0.634;  // with their accents
+        const double usual = name.starts_with("Courier") ? capitals_of_courier : own_capitals;
+        return std::min(stated_reach(font, "/CapHeight", usual) / own_capitals, 1.0);
     }
 
     QPDFObjectHandle object_;

@@ -163,9 +163,11 @@ std::optional<CarriedFace> same_design(const pdfobj::FontCodes& font, const Font
     for (const FallbackClass plain :
          {FallbackClass::Sans, FallbackClass::Serif, FallbackClass::SansMono}) {
         const CarriedFace own = carried_face(with_weight(plain, has.bold));
+        const bool has_name = plain_name(font) == own.name;
+        // All typewriters have letters of one width.
+        if (!has_name && !font.has_program() && is_typewritten(font)) continue;
         const pdfobj::ShapingFace letters(own.program, size);
-        if (!has.italic && can_write(letters, text) &&
-            has_same_letters(font, letters, plain_name(font) == own.name))
+        if (!has.italic && can_write(letters, text) && has_same_letters(font, letters, has_name))
             return carried_face(with_weight(plain, wanted.bold));
     }
     const std::vector<pdfobj::SystemFace>& faces = pdfobj::system_faces_like(plain_name(font));
