@@ -22,22 +22,15 @@ using morvel::StandardFont;
 constexpr const char* carried_name = "OrvanSans";
 constexpr const char* stand_in_name = "OrvanStandIn";
 
-// The one of the fonts that every viewer has that a name such as "Arial,Bold" ends up with.
+// The one of the fonts that every viewer has whose letters are as wide as those that a name such as
+// "Arial,Bold" ends up with.
 StandardFont standard_font(std::string_view name) {
     const auto has = [&](std::string_view part) { return name.find(part) != name.npos; };
     const bool is_bold = has("Bold");
-    const bool is_italic = has("Italic") || has("Oblique");
-    const auto style = [&](StandardFont plain, StandardFont bold, StandardFont italic,
-                           StandardFont bold_italic) {
-        return is_bold ? (is_italic ? bold_italic : bold) : is_italic ? italic : plain;
-    };
     if (has("Courier")) return StandardFont::Courier;
-    if (has("Times")) {
-        return style(StandardFont::TimesRoman, StandardFont::TimesBold, StandardFont::TimesItalic,
-                     StandardFont::TimesBoldItalic);
-    }
-    return style(StandardFont::Helvetica, StandardFont::HelveticaBold,
-                 StandardFont::HelveticaOblique, StandardFont::HelveticaBoldOblique);
+    if (!has("Times")) return is_bold ? StandardFont::HelveticaBold : StandardFont::Helvetica;
+    if (has("Italic")) return is_bold ? StandardFont::TimesBoldItalic : StandardFont::TimesItalic;
+    return is_bold ? StandardFont::TimesBold : StandardFont::TimesRoman;
 }
 
 double standard_width(const std::string& font, char32_t character) {
