@@ -49,14 +49,6 @@ void add_stored_marks(std::vector<Area>& areas, const Marks& marks) {
     }
 }
 
-bool is_scan(const pdf::PdfiumDocument& document, std::size_t index) {
-    const pdf::Page page = document.load_page(index);
-    if (!page) throw AppError("Page index out of range.");
-    const pdf::PageContentClass content = pdf::classify_page_content(pdf::walk_page_objects(page));
-    return content == pdf::PageContentClass::Images ||
-           content == pdf::PageContentClass::ImagesWithInvisibleText;
-}
-
 std::string black_boxes(const Boxes& marks) {
     std::string content = "q 0 g\n";
     for (const Rect& mark : marks) {
@@ -195,8 +187,9 @@ class Redaction {
                            [&](const Rect& written) { return page.scanned.seen(written); });
         content.run();
         if (!content.removed_images().empty()) {
+            const pdf::Page shown = document_.pdfium().load_page(page.index);
             check_image_removals(content.removed_images(), page.marks,
-                                 is_scan(document_.pdfium(), page.index));
+                                 pdf::walk_page_objects(shown).is_scan());
         }
         page.has_redrawn = content.has_redrawn();
         page.emptied = content.removed_images();
