@@ -6,6 +6,7 @@
 
 #include "base/app_error.h"
 #include "base/numbers.h"
+#include "base/word_list.h"
 #include "pdf/document_info.h"
 #include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
@@ -62,13 +63,11 @@ std::string black_boxes(const Boxes& marks) {
 // Whatever else a page has can hold a picture of it as it was, or tell of it: thumbnails, metadata,
 // scripts, and what programs note for themselves.
 void keep_only_what_shows(QPDFObjectHandle page) {
-    static const std::set<std::string> showing{
-        "/Type",         "/Parent",   "/Resources", "/Contents", "/Annots",
-        "/MediaBox",     "/CropBox",  "/BleedBox",  "/TrimBox",  "/ArtBox",
-        "/Rotate",       "/UserUnit", "/Group",     "/Tabs",     "/StructParents",
-        "/BoxColorInfo", "/Dur",      "/Trans",     "/B",        "/LastModified"};
+    constexpr std::string_view showing =
+        "/Type /Parent /Resources /Contents /Annots /MediaBox /CropBox /BleedBox /TrimBox /ArtBox "
+        "/Rotate /UserUnit /Group /Tabs /StructParents /BoxColorInfo /Dur /Trans /B /LastModified";
     for (const std::string& key : page.getKeys())
-        if (!showing.contains(key)) page.removeKey(key);
+        if (!has_word(showing, key)) page.removeKey(key);
 }
 
 // Some files list one page object several times: what goes from one page has to stay on the others.
@@ -100,7 +99,8 @@ class Redaction {
     void run() {
         cut_everything();
         if (!taken_.empty()) {
-            require_gone(pdf::read_objects(document_, removal_failure), taken_, pages_);
+            require_gone(former_objects_, pdf::read_objects(document_, removal_failure), taken_,
+                         pages_);
         }
     }
 
