@@ -8,6 +8,7 @@
 
 #include "base/app_error.h"
 #include "pdf/text/grid/drawn_shapes.h"
+#include "pdf/text/setting/page_setting.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
@@ -188,6 +189,7 @@ class MovedPage {
                        .is_gone = change.made->is_gone,
                        .stays = place.figure.has_value()};
         text.old_lines.resize(block.lines.size());
+        text.room = pdf::room_of(place).turned(block.right_to_left);
         for (const NewLine& line : change.made->lines) {
             if (line.pieces.empty()) continue;
             if (line.old_line && !line.goes_on) {
@@ -317,17 +319,22 @@ class MovedPage {
         const double x = middle_of(place).x;
         MovedClip moved{place, shift_at({x, place.top}), shift_at({x, place.bottom})};
         if (!clip.cuts_texts) return moved;
-        double end = paper_.top, end_now = paper_.top;
+        const auto holds = [&](const StandingLine& line) {
+            return !line.is_new && is_on(middle_of(line.place), place);
+        };
+        double end = paper_.top, new_end = paper_.top;
         for (const StandingLine& line : page_now_.lines) {
-            const bool is_held = std::ranges::any_of(page_now_.lines, [&](const auto& first) {
-                return first.block == line.block && is_on(middle_of(first.place), place);
-            });
-            if (!is_held || line.is_gone) continue;
-            if (!line.is_new) end = std::min(end, line.place.bottom);
-            end_now = std::min(end_now, line.now().bottom);
+            const auto is_of_it = [&](const StandingLine& other) {
+                return other.block == line.block && holds(other);
+            };
+            if (line.is_new && std::ranges::any_of(page_now_.lines, is_of_it))
+                new_end = std::min(new_end, line.now().bottom);
+            if (line.is_gone || !holds(line)) continue;
+            end = std::min(end, line.place.bottom);
             moved.top = std::max(moved.top, line.shift);
+            moved.bottom = std::min(moved.bottom, line.shift);
         }
-        moved.bottom = std::min(moved.bottom, end_now - end);
+        moved.bottom = std::min(moved.bottom, new_end - end);
         return moved;
     }
 

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "base/app_error.h"
+#include "drawn_part.h"
 #include "pdf/page_objects.h"
 #include "pdf/text/grid/drawn_shapes.h"
 #include "read_back.h"
@@ -41,7 +42,7 @@ class ComparedPage {
         add_shapes(pdf::read_drawn_shapes(old_page).turned(from_page_),
                    pdf::read_drawn_shapes(page).turned(from_page_));
         add_lines();
-        return !torn_places(standing_).empty();
+        return !torn_places(standing_).empty() || leaves_ground(old_page);
     }
 
   private:
@@ -77,6 +78,51 @@ class ComparedPage {
         pair(before.areas, after.areas, false);
         pair(before.pictures, after.pictures, true);
         pair(before.drawings, after.drawings, true);
+    }
+
+    // Bars, lines and logos may be part of a picture that lies under the whole page. What moves on
+    // that has to have one shade around it all the way.
+    bool leaves_ground(const pdf::Page& page) const {
+        const Matrix to_page = pdf::turned_for_reading(360 - direction_, false);
+        const auto on_page = [&](const Rect& place) {
+            return pdf_rect_to_norm(frame_, to_page.bounds(place));
+        };
+        std::vector<std::pair<NormRect, NormRect>> moved;  // where it was, and all the way
+        for (const StandingLine& line : standing_.lines) {
+            for (const StandingShape& shape : standing_.shapes) {
+                const double way = line.shift - shape.top_shift;
+                if (!shape.is_whole || std::abs(way) < 1 ||
+                    line.place.intersected(shape.place).empty())
+                    continue;
+                Rect there = line.place;
+                there.bottom += std::min(way, 0.0);
+                there.top += std::max(way, 0.0);
+                moved.emplace_back(on_page(line.place), on_page(there));
+            }
+        }
+        if (moved.empty()) return false;
+        const pdf::PageObjects all = pdf::read_page_objects(page);
+        for (const pdf::DrawnObject& object : all.objects) {
+            if (pdf::FPDFPageObj_GetType(object.handle) != pdf::FPDF_PAGEOBJ_IMAGE)
+                pdf::FPDFPageObj_SetIsActive(object.handle, false);
+        }
+        const DrawnPart pictures(page, {0, 0, 1, 1});
+        return std::ranges::any_of(moved, [&](const auto& line) {
+            Bytes before = pictures.shades_in(line.first);
+            const auto middle = before.begin() + std::ssize(before) / 2;
+            std::ranges::nth_element(before, middle);
+            const int ground = *middle;
+            const auto is_plain = [&](const Bytes& shades) {
+                constexpr int specks = 50;  // one of so many
+                return specks * std::ranges::count_if(shades,
+                                                      [&](int shade) {
+                                                          return std::abs(shade - ground) >=
+                                                                 least_contrast;
+                                                      }) <
+                       std::ssize(shades);
+            };
+            return is_plain(before) && !is_plain(pictures.shades_in(line.second));
+        });
     }
 
     double height_at(const PrintedLetter& letter) const {

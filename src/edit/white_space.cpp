@@ -51,6 +51,31 @@ Walls walls_around(const StandingPage& page, const Rect& place, bool is_now) {
     return walls;
 }
 
+// The lines of the cell around a text that stands in the middle between them, and nothing else with
+// it.
+std::optional<Walls> centred_in(const StandingPage& page, const StandingLine& line) {
+    const auto is_of_it = [&](const StandingLine& other) { return other.block == line.block; };
+    if (std::ranges::count_if(page.lines, is_of_it) > 1) return std::nullopt;
+    const Walls walls = walls_around(page, line.place, false);
+    const Rect cell{line.place.left, line.place.bottom - walls.below, line.place.right,
+                    line.place.top + walls.above};
+    const auto is_in_cell = [&](const StandingLine& other) {
+        return !is_of_it(other) && !other.place.intersected(cell).empty();
+    };
+    const bool is_in_middle = std::abs(walls.above - walls.below) < 0.5 * line.size &&
+                              walls.above + walls.below > line.size &&
+                              std::ranges::none_of(page.lines, is_in_cell);
+    return is_in_middle ? std::optional(walls) : std::nullopt;
+}
+
+// Whether a row that got lower would have texts below its middle.
+bool has_centred_row(const StandingPage& page, std::size_t text) {
+    const StandingLine& own = *std::ranges::find(page.lines, text, &StandingLine::block);
+    return own.rows && std::ranges::any_of(page.lines, [&](const StandingLine& line) {
+               return line.block != text && line.rows == own.rows && centred_in(page, line);
+           });
+}
+
 }  // namespace
 
 double WhiteSpace::top_at(double left, double right) const {
@@ -100,7 +125,8 @@ class MovingPage::Attempt {
 
     std::optional<WhiteSpace> run() const {
         constexpr int most_tries = 30;
-        std::vector<WhiteSpace::Part> parts{{own_.left, own_.right, unlimited}};
+        std::vector<WhiteSpace::Part> parts{{std::min(own_.left, text_.room.left),
+                                             std::max(own_.right, text_.room.right), unlimited}};
         for (int i = 0; i < most_tries; ++i) {
             const std::optional<WhiteSpace> space = open(parts);
             if (!space) return std::nullopt;
@@ -291,22 +317,6 @@ class MovingPage::Attempt {
         return std::max(highest - (own_.top - last_line_), 0.0);
     }
 
-    // That a text leaves below itself, above a line.
-    double least_white() const {
-        double least = text_.size;
-        for (const StandingLine& line : page_.lines) {
-            const Rect now = line.now();
-            for (const StandingShape& shape : page_.shapes) {
-                const Rect place = shape.now();
-                if (place.left > now.left || place.right < now.right || line.is_new) continue;
-                for (const double y : {place.top, place.bottom}) {
-                    if (y < now.bottom - 0.2 * line.size) least = std::min(least, now.bottom - y);
-                }
-            }
-        }
-        return least;
-    }
-
     std::optional<WhiteSpace> open(std::vector<WhiteSpace::Part> parts) const {
         const double next = find_next(parts);
         WhiteSpace space{std::move(parts), between()};
@@ -464,25 +474,13 @@ double MovingPage::set_lines(const GrownText& text) {
 void MovingPage::centre_cells() {
     StandingPage centred = page_;
     for (StandingLine& line : centred.lines) {
-        const auto is_of_it = [&](const StandingLine& other) { return other.block == line.block; };
         const auto is_beside = [&](const StandingLine& other) {
-            return !is_of_it(other) && share_row(line, other);
+            return other.block != line.block && share_row(line, other);
         };
-        if (changed_.contains(line.block) || std::ranges::count_if(page_.lines, is_of_it) > 1 ||
-            std::ranges::any_of(page_.lines, is_beside))
-            continue;
-        const auto [above, below, above_shift, below_shift] =
-            walls_around(page_, line.place, false);
-        const Rect cell{line.place.left, line.place.bottom - below, line.place.right,
-                        line.place.top + above};
-        const auto is_in_cell = [&](const StandingLine& other) {
-            return other.block != line.block && !other.place.intersected(cell).empty();
-        };
-        const bool is_in_middle = std::abs(above - below) < 0.5 * line.size &&
-                                  above + below > line.size &&
-                                  std::ranges::none_of(page_.lines, is_in_cell);
-        if (is_in_middle && above_shift != below_shift && line.shift == above_shift)
-            line.shift = (above_shift + below_shift) / 2;
+        if (changed_.contains(line.block) || std::ranges::any_of(page_.lines, is_beside)) continue;
+        const std::optional<Walls> walls = centred_in(page_, line);
+        if (walls && walls->above_shift != walls->below_shift && line.shift == walls->above_shift)
+            line.shift = (walls->above_shift + walls->below_shift) / 2;
     }
     if (torn_places(centred).empty()) page_ = std::move(centred);
 }
@@ -491,8 +489,11 @@ std::optional<WhiteSpace> MovingPage::make_room(const GrownText& text) {
     const bool has_old_lines =
         std::ranges::all_of(text.old_lines, [](const auto& shift) { return shift == 0.0; });
     if (has_old_lines && text.new_lines.empty()) return WhiteSpace();
+    const bool keeps_height =
+        text.new_lines.empty() && !text.is_gone && has_centred_row(page_, text.block);
     const double last_line = set_lines(text);
     changed_.insert(text.block);
+    if (keeps_height) return WhiteSpace();
     for (const bool parts_lines : {false, true}) {
         const Attempt attempt(*this, text, last_line, parts_lines);
         if (const std::optional<WhiteSpace> space = attempt.run()) {

@@ -43,6 +43,7 @@ struct GrownText {
     std::vector<Rect> new_lines{};
     bool is_gone = false;   // no empty line stays behind
     bool stays = false;     // nothing makes way for it
+    pdf::Edges room{};      // in which nothing stands beside it
     double head = 0;        // nothing moves that lies above
     double foot = 0;        // or below
     double usual_foot = 0;  // texts end here where there is room

@@ -82,29 +82,53 @@ class Judge {
         }
     }
 
-    // What touches at one height is one line, the corner of a frame or the border of two cells.
     void check_edges() {
-        std::vector<Edge> edges;
+        std::vector<Edge> edges, lines;
         for (const StandingShape& shape : page_.shapes) {
             const Rect& place = shape.place;
-            if (shape.is_whole) {
-                if (differ(shape.top_shift, shape.bottom_shift)) report(place, place);
-                continue;
+            if (shape.is_whole && differ(shape.top_shift, shape.bottom_shift)) report(place, place);
+            for (const auto& [y, shift] :
+                 {std::pair(place.top, shape.top_shift), {place.bottom, shape.bottom_shift}}) {
+                edges.push_back({y, place.left, place.right, shift});
+                if (!shape.is_whole) lines.push_back(edges.back());
             }
-            edges.push_back({place.top, place.left, place.right, shape.top_shift});
-            edges.push_back({place.bottom, place.left, place.right, shape.bottom_shift});
         }
         std::ranges::sort(edges, {}, &Edge::y);
+        std::ranges::sort(lines, {}, &Edge::y);
+        check_order(edges);
+        check_joints(lines);
+    }
+
+    void report(const Edge& one, const Edge& other) {
+        report(Rect{one.left, one.y, one.right, one.y},
+               Rect{other.left, other.y, other.right, other.y});
+    }
+
+    // No edge has passed another one.
+    void check_order(const std::vector<Edge>& edges) {
+        if (edges.empty()) return;
+        const auto [least, most] = std::ranges::minmax(edges, {}, &Edge::shift);
+        const double farthest = most.shift - least.shift;
+        for (auto edge = edges.begin(); edge != edges.end(); ++edge) {
+            for (auto next = edge + 1; next != edges.end() && next->y < edge->y + farthest;
+                 ++next) {
+                if (next->y + next->shift < edge->y + edge->shift && next->y > edge->y + touching &&
+                    next->left < edge->right && next->right > edge->left)
+                    report(*edge, *next);
+            }
+        }
+    }
+
+    // What touches at one height is one line, the corner of a frame or the border of two cells.
+    void check_joints(std::vector<Edge>& edges) {
         for (auto first = edges.begin(); first != edges.end();) {
             const auto end = std::find_if(
                 first, edges.end(), [&](const Edge& edge) { return edge.y - first->y > touching; });
             std::sort(first, end, [](const Edge& a, const Edge& b) { return a.left < b.left; });
             const Edge* longest = &*first;
             for (auto next = first + 1; next != end; ++next) {
-                if (next->left < longest->right + touching && differ(next->shift, longest->shift)) {
-                    report({longest->left, longest->y, longest->right, longest->y},
-                           {next->left, next->y, next->right, next->y});
-                }
+                if (next->left < longest->right + touching && differ(next->shift, longest->shift))
+                    report(*longest, *next);
                 if (next->right > longest->right) longest = &*next;
             }
             first = end;
@@ -213,6 +237,7 @@ class Judge {
     // A new line would be read with a row below the text that it belongs to.
     bool joins_row(const StandingLine& line, const StandingLine& other) const {
         if (other.is_new || !other.begins_block) return false;
+        if (line.rows && other.rows && line.rows->meets(*other.rows)) return false;
         StandingLine there = other;
         there.place = other.now();
         there.rows.reset();
@@ -269,8 +294,9 @@ bool share_row(const StandingLine& one, const StandingLine& other) {
     const auto [left, right] = std::minmax(
         one, other, [](const auto& a, const auto& b) { return a.place.left < b.place.left; });
     const double gap = right.place.left - left.place.right;
-    return gap < left.size ||  // parts of one line
-           (right.begins_block && !left.flows_on && gap < widest_gap * left.size &&
+    if (left.flows_on) return false;  // in the next line
+    return gap < left.size ||         // parts of one line
+           (right.begins_block && gap < widest_gap * left.size &&
             left.place.width() < widest_number * left.size);
 }
 

@@ -39,6 +39,21 @@ bool names_number(std::u32string_view text, std::size_t number, bool is_sentence
     return false;
 }
 
+// How high the bands, logos and pictures reach that run off the lower edge of the sheet.
+double printed_foot(const Surroundings& page) {
+    constexpr double highest = 0.16;  // of the page: more than that is the ground of its text
+    constexpr double edge = 1;        // points
+    double foot = page.paper.bottom;
+    for (const auto* shapes : {&page.shapes.areas, &page.shapes.pictures, &page.shapes.drawings}) {
+        for (const Rect& shape : *shapes) {
+            if (shape.bottom < page.paper.bottom + edge &&
+                shape.top < page.paper.bottom + highest * page.paper.height())
+                foot = std::max(foot, shape.top);
+        }
+    }
+    return foot;
+}
+
 // Looks at a page from one of its edges. Both edges look alike when the page is turned over.
 class EdgeSearch {
   public:
@@ -58,7 +73,7 @@ class EdgeSearch {
         // as that beside the text. Small print with more white below it belongs to the text.
         constexpr double farthest_note = 6;  // type sizes
         const double margin = paper_.right - page_.margins.right + 1.5 * size;
-        double edge = 0;
+        double edge = is_top_ ? 0 : printed_foot(page_.around) - paper_.bottom;
         for (std::size_t i = 0; i < pieces.size();) {
             // Side by side, or right after each other.
             double end = pieces[i].end;
@@ -88,11 +103,13 @@ class EdgeSearch {
             const bool is_note = !is_top_ && gap > 0.15 * size &&
                                  pieces[i].begin < std::max(edge + farthest_note * size, margin) &&
                                  is_small && part < 0.3;
-            if (next == pieces.size() || !(is_edge || is_note) || heads_columns(pieces, i, next))
+            const bool is_printed = pieces[i].begin < edge;
+            if (next == pieces.size() || !(is_edge || is_note || is_printed) ||
+                heads_columns(pieces, i, next))
                 break;
             for (; i < next; ++i)
                 found.push_back(pieces[i].index);
-            edge = end;
+            edge = std::max(edge, end);
         }
         return found;
     }
@@ -172,7 +189,8 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
     const double size = page.usual_size;
     // Some printers reach no further.
     constexpr double least_margin = 14;
-    double foot = page.around.paper.bottom + least_margin;
+    double foot = std::max(page.around.paper.bottom + least_margin,
+                           printed_foot(page.around) + 0.5 * size);
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
         const LinePlace& first = places[block].lines.front();
