@@ -174,11 +174,13 @@ def shows_elsewhere(pdf, page, size, words):
     program = Program(TIME_LIMIT)
     try:
         document = program.call("open_pdf", path=str(pdf), opId="check")["id"]
-        for (left, _, right, _), text in words:
+        for (left, top, right, bottom), text in words:
             found = program.call("redact_search", documentId=document,
                                  spec={"query": {"kind": "phrase", "value": text}})["hits"]
-            edges = [(hit["rect"]["x"] * size[0], (hit["rect"]["x"] + hit["rect"]["width"]) * size[0])
-                     for hit in found if hit["page"] == page - 1]
+            places = [hit["rect"] for hit in found if hit["page"] == page - 1]
+            edges = [(place["x"] * size[0], (place["x"] + place["width"]) * size[0])
+                     for place in places
+                     if top < (place["y"] + place["height"] / 2) * size[1] < bottom]
             if edges and all(max(abs(one - left), abs(other - right)) > 3 for one, other in edges):
                 return True
         return False
@@ -242,7 +244,9 @@ def check_words(pdf, copy, page, before):
         letters = (read_letters(as_opened(pdf, copy), page, TIME_LIMIT) or (None, letters))[1]
         left, lost, new = compare(letters, after_letters, marks)
     new = [one for one in new if not stands_there(one, letters)]
-    if (left or lost or new) and shows_elsewhere(pdf, page, size, words):
+    around = [word for word in words_of(letters)
+              if any(touches(one.box, [word[0]]) for one in lost[-3:])]
+    if (left or lost or new) and shows_elsewhere(pdf, page, size, words + around):
         return "viewers disagree", ""
     if left and not has_ink_below(copy, page, marks):
         return "viewers disagree", ""  # about how wide letters are
@@ -251,8 +255,9 @@ def check_words(pdf, copy, page, before):
     # What nobody could read may be readable now, or a blank; the picture tells whether it is there.
     lost = [one for one in lost if one.text != "\ufffd"]
     moved = [one for one in lost if not stands_there(one, after_letters)]
-    if lost and not moved and reads_the_same(pdf, copy, page,
-                                             [one for one in letters if touches(one.box, marks)]):
+    # Where a font has no drawing for a letter, mupdf may read it only beside others.
+    marked = [one for one in letters if touches(one.box, marks)]
+    if lost and not (moved and new) and reads_the_same(pdf, copy, page, marked):
         return "viewers disagree", ""
     if lost:
         return "letters are lost", f"{len(lost)}: " + "".join(one.text for one in lost)[:60]

@@ -86,6 +86,16 @@ double natural_blank(const pdfobj::FontCodes& font) {
     return width > 0.1 && width < widest_blank ? width : usual_blank;
 }
 
+double letter_spacing(const std::vector<TextElement>& word, const pdfobj::GraphicsState& state) {
+    std::optional<double> least;
+    for (std::size_t i = 1; i < word.size(); ++i) {
+        if (!word[i].is_letter) continue;
+        const double room = word[i - 1].is_letter ? 0 : advance_of(word[i - 1], state);
+        least = std::min(least.value_or(room), room);
+    }
+    return state.char_spacing * state.scale + std::max(least.value_or(0), 0.0);
+}
+
 double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::GraphicsState& state,
                      bool right_to_left) {
     double width = 0;

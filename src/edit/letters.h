@@ -29,6 +29,9 @@ inline constexpr double widest_blank = 0.7;
 
 // That of a font, in ems.
 double natural_blank(const pdfobj::FontCodes& font);
+// How far the letters of a word stand apart, all of them, beyond what their font says.
+double letter_spacing(const std::vector<pdfobj::TextElement>& word,
+                      const pdfobj::GraphicsState& state);
 
 bool is_blank(char32_t c);
 bool is_blank(const pdfobj::TextElement& element, const pdfobj::FontCodes& font);

@@ -107,6 +107,10 @@ std::size_t filling_dashes(std::u32string_view text) {
     return words > 0 && text[words - 1] <= ' ' ? text.size() - words : 0;
 }
 
+bool is_one_word(const NewPiece& piece) {
+    return std::ranges::none_of(piece.text, [](char32_t c) { return is_blank(c); });
+}
+
 // Narrow blanks, as in front of French signs, stay as they are.
 bool gives_way(const pdfobj::TextElement& element, const pdfobj::FontCodes& font) {
     return is_blank(element, font) &&
@@ -220,6 +224,10 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
         const pdfobj::FontCodes& font = *piece.state.font;
         if (!font.is_known()) return {};
         const BlockPiece& old = block_.pieces[piece.piece];
+        const bool is_word = is_one_word(piece);
+        const auto parts_words = [&](const pdfobj::TextElement& element) {
+            return gives_way(element, font) && (element.is_letter || !is_word);
+        };
         const bool is_mark =
             i < item_text || (line.old_line == 0 && (piece.piece < first_behind_tab_ ||
                                                      old.end < block_.place.text_left + unseen));
@@ -230,9 +238,9 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
             const std::size_t place =
                 block_.right_to_left ? piece.letters.size() - 1 - letter : letter;
             const pdfobj::TextElement& element = piece.letters[place];
-            if (!element.is_letter || gives_way(element, font)) {
+            if (!element.is_letter || parts_words(element)) {
                 width += advance_of(element, piece.state) * old.unit;
-                is_open |= gives_way(element, font);
+                is_open |= parts_words(element);
                 count += element.is_letter;
                 continue;
             }
@@ -309,9 +317,13 @@ void Typesetter::even_out(NewLine& line) const {
         const NewPiece& piece = line.pieces[blanks.back().piece];
         const double size = block_.pieces[piece.piece].size;
         const Blank& blank = blanks.back();
-        if (!blank.is_joint && (blank.count > 0 || blank.width < widest * size))
-            widen(line, blank,
-                  std::max(blank.count, 1) * natural_blank(*piece.state.font) * size - blank.width);
+        if (blank.is_joint || (blank.count == 0 && blank.width >= widest * size)) continue;
+        // Where letters are spaced, words stand further apart, too.
+        const double spacing = is_one_word(piece) ? letter_spacing(piece.letters, piece.state) *
+                                                        block_.pieces[piece.piece].unit
+                                                  : 0;
+        const double own = std::max(blank.count, 1) * natural_blank(*piece.state.font) * size;
+        widen(line, blank, own + 2 * spacing - blank.width);
     }
     place_pieces(line);
 }

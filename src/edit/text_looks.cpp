@@ -128,8 +128,8 @@ std::optional<EditFont> TextLooks::face_of_family(const EditFont& own, const pdf
                            covers(*state.font, text);
         if (!suits) continue;
         const std::optional<double> known_weight = pdf::relative_weight(*state.font, *own.codes);
-        const bool is_thinner = known_weight && *known_weight < 1 / 1.25;
-        if (is_thinner && own.is_bold == flags.bold) continue;
+        const bool keeps_weight = own.is_bold == flags.bold;
+        if (keeps_weight && std::abs(known_weight.value_or(1) - 1) > 0.12) continue;
         const bool has_bold_name = pdf::is_bold_font_name(name);
         const bool is_bold =
             has_bold_name || known_weight.value_or(0) > (own.is_bold ? 0.99 : 1.25);

@@ -229,6 +229,8 @@ struct TypedText {
     double end = 0;
     double rise = 0;  // above its line
     double spacing = 0;
+    double size = 0;
+    double line_size = 0;
 };
 
 // Where texts are read from right to left, each letter may be one, and numbers run against them:
@@ -237,10 +239,17 @@ std::vector<TypedText> texts_of(const NewLine& line, const BlockText& block) {
     std::vector<TypedText> texts;
     for (const NewPiece& piece : line.pieces) {
         const BlockPiece& old = block.pieces[piece.piece];
-        TypedText text{piece.text, piece.start, piece.start + piece.width - piece.hang,
+        const double growth = piece.state.font ? piece.state.font_size / old.state->font_size : 1;
+        TypedText text{piece.text,
+                       piece.start,
+                       piece.start + piece.width - piece.hang,
                        old.baseline - block.lines[old.line].baseline,
-                       piece.state.char_spacing * piece.state.scale * old.unit};
-        if (block.right_to_left && !texts.empty() && texts.back().rise == text.rise) {
+                       piece.state.char_spacing * piece.state.scale * old.unit,
+                       old.size * growth,
+                       old.line_size * growth};
+        const bool goes_on = block.right_to_left && !texts.empty() &&
+                             texts.back().rise == text.rise && texts.back().size == text.size;
+        if (goes_on) {
             TypedText& all = texts.back();
             all.text += text.text;
             all.start = std::min(all.start, text.start);
@@ -262,7 +271,9 @@ void write_lines(JsonWriter& json, const SetBlock& set, Point origin) {
             json.key("start").value(text.start - origin.x);
             json.key("width").value(text.end - text.start);
             json.key("rise").value(text.rise);
-            json.key("letterSpacing").value(text.spacing).end_object();
+            json.key("letterSpacing").value(text.spacing);
+            json.key("size").value(text.size);
+            json.key("lineSize").value(text.line_size).end_object();
         }
         json.end_array().end_object();
     }

@@ -29,7 +29,9 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
 //      "turn": how far the lines are turned clockwise there, in degrees,
 //      "columns": [[{"baseline": below the origin,
 //                    "texts": [{"text", "start" and "width": without blanks at the end,
-//                               "rise": above its line, "letterSpacing"}]}]],
+//                               "rise": above its line, "letterSpacing",
+//                               "size" and "lineSize": of its letters, and of its line where raised
+//                               or lowered ones are smaller}]}]],
 //      "nextColumns": whose lines the second and the others are: words pass to them and back,
 //      "here": how many lines of the last column stay: the others go to the next page,
 //      "room": [from, to], where its lines have room,

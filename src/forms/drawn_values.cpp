@@ -49,7 +49,9 @@ std::optional<std::string> read_letters(const pdfobj::PagePainting& painting) {
     for (const pdfobj::PaintedText& shown : painting.texts) {
         const pdfobj::FontCodes& font = *shown.state->font;
         for (const pdfobj::TextElement& element : pdfobj::text_elements(shown.operand, font)) {
-            if (element.is_letter && font.text(element.code).empty()) return std::nullopt;
+            constexpr std::uint32_t tab = 9;  // many programs write them, for nothing to be seen
+            const bool is_seen = element.is_letter && element.code != tab;
+            if (is_seen && font.text(element.code).empty()) return std::nullopt;
         }
         letters += pdfobj::letters_of(shown);
     }

@@ -22,22 +22,15 @@ using morvel::StandardFont;
 constexpr const char* carried_name = "OrvanSans";
 constexpr const char* stand_in_name = "OrvanStandIn";
 
-// The one of the fonts that every viewer has that a name such as "Arial,Bold" ends up with.
+// The one of the fonts that every viewer has whose letters are as wide as those that a name such as
+// "Arial,Bold" ends up with.
 StandardFont standard_font(std::string_view name) {
     const auto has = [&](std::string_view part) { return name.find(part) != name.npos; };
     const bool is_bold = has("Bold");
-    const bool is_italic = has("Italic") || has("Oblique");
-    const auto style = [&](StandardFont plain, StandardFont bold, StandardFont italic,
-                           StandardFont bold_italic) {
-        return is_bold ? (is_italic ? bold_italic : bold) : is_italic ? italic : plain;
-    };
     if (has("Courier")) return StandardFont::Courier;
-    if (has("Times")) {
-        return style(StandardFont::TimesRoman, StandardFont::TimesBold, StandardFont::TimesItalic,
-                     StandardFont::TimesBoldItalic);
-    }
-    return style(StandardFont::Helvetica, StandardFont::HelveticaBold,
-                 StandardFont::HelveticaOblique, StandardFont::HelveticaBoldOblique);
+    if (!has("Times")) return is_bold ? StandardFont::HelveticaBold : StandardFont::Helvetica;
+    if (has("Italic")) return is_bold ? StandardFont::TimesBoldItalic : StandardFont::TimesItalic;
+    return is_bold ? StandardFont::TimesBold : StandardFont::TimesRoman;
 }
 
 double standard_width(const std::string& font, char32_t character) {
@@ -88,7 +81,7 @@ class DocumentFont final : public FieldFont {
           object_(object),
           codes_(std::move(codes)),
           like_(like),
-          lowness_(lowness_of(object)) {}
+          lowness_(lowness_of(object, codes_->name())) {}
 
     void add_to(QPDFObjectHandle fonts) override { fonts.replaceKey(name(), object_); }
 
@@ -142,9 +135,10 @@ class DocumentFont final : public FieldFont {
                 own.top > highest_plain ? own.top * differences : std::min(own.top, line().top)};
     }
 
-    static double lowness_of(QPDFObjectHandle font) {
-        constexpr double own_capitals = 0.729;
-        return std::min(stated_reach(font, "/CapHeight", own_capitals) / own_capitals, 1.0);
+    static double lowness_of(QPDFObjectHandle font, std::string_view name) {
+        constexpr double own_capitals = 0.729, capitals_of_courier = 0.634;  // with their accents
+        const double usual = name.starts_with("Courier") ? capitals_of_courier : own_capitals;
+        return std::min(stated_reach(font, "/CapHeight", usual) / own_capitals, 1.0);
     }
 
     QPDFObjectHandle object_;

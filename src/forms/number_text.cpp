@@ -14,21 +14,12 @@ namespace {
 
 using pdfobj::is_digit;
 
-// from_chars tells that a number does not fit, but not whether it is too large or too small.
+// For a number that doesn't fit: from_chars does not tell whether it is too large or too small.
 bool is_huge(std::string_view number) {
-    const std::size_t exponent_mark = number.find_first_of("eE");
-    const std::string_view digits = number.substr(0, exponent_mark);
-    const std::size_t first = digits.find_first_of("123456789");
-    const std::size_t point = std::min(digits.find('.'), digits.size());
-    if (first == std::string_view::npos) return false;
-    const bool is_whole = first < point;
-    if (exponent_mark == std::string_view::npos) return is_whole;
-    // An exponent that fits into no integer decides alone.
-    const std::string_view exponent = number.substr(exponent_mark + 1);
-    const bool is_negative = exponent.starts_with('-');
-    const auto value = parse_number<int>(exponent.starts_with('+') ? exponent.substr(1) : exponent);
-    if (!value) return !is_negative;
-    return static_cast<double>(*value) + static_cast<double>(point) > static_cast<double>(first);
+    long double value = 0;
+    const auto error = std::from_chars(number.data(), number.data() + number.size(), value).ec;
+    if (error == std::errc{}) return std::abs(value) > 1;
+    return number.find("e-") == number.npos && number.find("E-") == number.npos;
 }
 
 }  // namespace

@@ -222,6 +222,7 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
     ForkedServer::allow_memory(6 * (has_one_bit(*image) ? pixels / 8 : pixels * 4));
     Cover done = cover(*image, marked.image, marked.matrix, may_stay, false);
     bool is_plain = done == Cover::Needless, is_redrawn = done == Cover::Redrawn;
+    const bool has_gone = are_all && !is_plain;
     // What shines through can have the shape of what was there.
     for (const char* key : {"/SMask", "/Mask"}) {
         QPDFObjectHandle stream = pdfobj::entry(image->entries, key);
@@ -235,7 +236,7 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
         image->entries[key] = store(document_, std::move(*mask));
     }
     if (is_plain) return {std::nullopt, true};
-    if (done == Cover::Impossible || are_all) return {};
+    if (done == Cover::Impossible || has_gone) return {};
     return {store(document_, std::move(*image)), false, is_redrawn};
 }
 

@@ -1,57 +1,70 @@
 #include "page_content.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <string>
-#include <vector>
+#include <unordered_set>
 
-#include "base/unicode.h"
+#include "page_objects.h"
 #include "pdfobj/structure/marked_content.h"
 
 namespace orvan::pdf {
 
 namespace {
 
-// `top_index` is none for what lies inside a form.
-void tally(FPDF_PAGEOBJECT object, std::optional<std::size_t> top_index, const TextPage& text,
-           PageContentTally& found) {
-    switch (FPDFPageObj_GetType(object)) {
-        case FPDF_PAGEOBJ_TEXT:
-            if (!has_text(object, text)) break;
-            if (FPDFTextObj_GetTextRenderMode(object) == FPDF_TEXTRENDERMODE_INVISIBLE) {
-                found.has_invisible_text = true;
-            } else if (is_stamp(object)) {
-                found.has_stamped_text = true;
-            } else {
-                found.has_visible_text = true;
-            }
-            break;
-        case FPDF_PAGEOBJ_IMAGE:
-            ++found.image_count;
-            found.last_image = top_index;
-            break;
-        case FPDF_PAGEOBJ_FORM:
-            if (!top_index) break;
-            for (int i = 0; i < FPDFFormObj_CountObjects(object); ++i) {
-                tally(FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), std::nullopt,
-                      text, found);
-            }
-            break;
-        default:
-            break;
+class Tally {
+  public:
+    explicit Tally(const Page& page) {
+        // One walk through the letters: whoever asks for the text of an object reads all of them.
+        const TextPage text(FPDFText_LoadPage(page.get()));
+        for (int i = FPDFText_CountChars(text.get()); i-- > 0;) {
+            const char32_t letter = FPDFText_GetUnicode(text.get(), i);
+            if (letter != 0 && !u_isUWhiteSpace(static_cast<UChar32>(letter)))
+                written_.insert(FPDFText_GetTextObject(text.get(), i));
+        }
+        found_.page_area =
+            double{FPDF_GetPageWidthF(page.get())} * FPDF_GetPageHeightF(page.get());
+        for (int i = 0; i < FPDFPage_CountObjects(page.get()); ++i)
+            add(FPDFPage_GetObject(page.get(), i), static_cast<std::size_t>(i), 1);
     }
-}
+
+    const PageContentTally& found() const { return found_; }
+
+  private:
+    // `top_index` is none for what lies inside a form, which is drawn `scale` times as large.
+    void add(FPDF_PAGEOBJECT object, std::optional<std::size_t> top_index, double scale) {
+        const int type = FPDFPageObj_GetType(object);
+        if (type == FPDF_PAGEOBJ_FORM && top_index) {
+            FS_MATRIX m{};
+            FPDFPageObj_GetMatrix(object, &m);
+            const double size = std::abs(double{m.a} * m.d - double{m.b} * m.c);
+            for (int i = 0; i < FPDFFormObj_CountObjects(object); ++i)
+                add(FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), {}, size);
+            return;
+        }
+        const bool is_image = type == FPDF_PAGEOBJ_IMAGE;
+        if (!is_image && !written_.contains(object)) return;
+        const double area = page_object_quad_bounds(object).value_or(Rect()).area() * scale;
+        if (is_image) {
+            ++found_.image_count;
+            found_.last_image = top_index;
+            found_.picture_area += area;
+        } else if (FPDFTextObj_GetTextRenderMode(object) == FPDF_TEXTRENDERMODE_INVISIBLE) {
+            found_.has_invisible_text = true;
+        } else {
+            (is_stamp(object) ? found_.has_stamped_text : found_.has_visible_text) = true;
+            found_.written_area += area;
+        }
+    }
+
+    std::unordered_set<FPDF_PAGEOBJECT> written_;  // with more than white space
+    PageContentTally found_;
+};
 
 }  // namespace
-
-bool has_text(FPDF_PAGEOBJECT object, const TextPage& text) {
-    const unsigned long size = FPDFTextObj_GetText(object, text.get(), nullptr, 0);  // in bytes
-    std::vector<FPDF_WCHAR> units(size / sizeof(FPDF_WCHAR));
-    if (units.empty()) return false;
-    FPDFTextObj_GetText(object, text.get(), units.data(), size);
-    return !is_all_white_space(
-        repaired_utf8_from_utf16(std::u16string(units.begin(), units.end() - 1)));
-}
 
 std::string mark_name(FPDF_PAGEOBJECTMARK mark) {
     std::array<FPDF_WCHAR, 32> name{};
@@ -75,12 +88,7 @@ bool is_stamp(FPDF_PAGEOBJECT object) {
 }
 
 PageContentTally walk_page_objects(const Page& page) {
-    const TextPage text(FPDFText_LoadPage(page.get()));
-    PageContentTally found;
-    for (int i = 0; i < FPDFPage_CountObjects(page.get()); ++i) {
-        tally(FPDFPage_GetObject(page.get(), i), static_cast<std::size_t>(i), text, found);
-    }
-    return found;
+    return Tally(page).found();
 }
 
 PageContentClass classify_page_content(const PageContentTally& found) {

@@ -19,10 +19,17 @@ struct PageContentTally {
     bool has_visible_text = false;
     bool has_stamped_text = false;  // see is_stamp(); it is visible too
     bool has_invisible_text = false;
-};
+    // In square points:
+    double page_area = 0;
+    double picture_area = 0;
+    double written_area = 0;  // that people see
 
-// Whether a text object has more than white space.
-bool has_text(FPDF_PAGEOBJECT object, const TextPage& text);
+    // A page that is a picture, maybe in strips. A stamp or a page number on it makes no text of it.
+    bool is_scan() const {
+        return picture_area > 0 && picture_area >= 0.6 * page_area &&
+               written_area <= 0.01 * picture_area;
+    }
+};
 
 // The tag of a marked-content sequence, as far as it is short: "Artifact".
 std::string mark_name(FPDF_PAGEOBJECTMARK mark);

@@ -24,7 +24,8 @@ constexpr OwnFace own_faces[] = {{fonts::dejavu_sans, "DejaVuSans"},
                                  {fonts::dejavu_serif, "DejaVuSerif"},
                                  {fonts::dejavu_serif_bold, "DejaVuSerif-Bold"},
                                  {fonts::dejavu_sans_mono, "DejaVuSansMono"},
-                                 {fonts::dejavu_sans_mono_bold, "DejaVuSansMono-Bold"}};
+                                 {fonts::dejavu_sans_mono_bold, "DejaVuSansMono-Bold"},
+                                 {fonts::dejavu_sans_light, "DejaVuSans-ExtraLight"}};
 
 // All letters of a typewriter are as wide as each other.
 bool is_typewritten(const pdfobj::FontCodes& font) {
@@ -63,6 +64,16 @@ bool has_serifs(const pdfobj::FontCodes& font, const FontFlags& flags) {
         is_drawn = is_drawn || letter != U'I';  // some have them there alone
     }
     return is_drawn || flags.serif || is_serif_font_name(font.name());
+}
+
+// The strokes of the program's own faces are 0.12 and 0.06 of their letters' height: whether the
+// light one is nearer.
+bool is_light(const pdfobj::FontCodes& font) {
+    for (const char32_t letter : std::u32string_view(U"lIi")) {
+        const std::optional<Rect> ink = ink_of(font, letter);
+        if (ink && ink->top > 0) return ink->width() < 0.09 * ink->top;
+    }
+    return false;
 }
 
 using Letters = std::initializer_list<std::pair<char32_t, char32_t>>;  // from the first to the last
@@ -163,9 +174,11 @@ std::optional<CarriedFace> same_design(const pdfobj::FontCodes& font, const Font
     for (const FallbackClass plain :
          {FallbackClass::Sans, FallbackClass::Serif, FallbackClass::SansMono}) {
         const CarriedFace own = carried_face(with_weight(plain, has.bold));
+        const bool has_name = plain_name(font) == own.name;
+        // All typewriters have letters of one width.
+        if (!has_name && !font.has_program() && is_typewritten(font)) continue;
         const pdfobj::ShapingFace letters(own.program, size);
-        if (!has.italic && can_write(letters, text) &&
-            has_same_letters(font, letters, plain_name(font) == own.name))
+        if (!has.italic && can_write(letters, text) && has_same_letters(font, letters, has_name))
             return carried_face(with_weight(plain, wanted.bold));
     }
     const std::vector<pdfobj::SystemFace>& faces = pdfobj::system_faces_like(plain_name(font));
@@ -208,10 +221,11 @@ bool is_bold(FallbackClass font) {
 }
 
 FallbackClass similar_fallback(const pdfobj::FontCodes& font, const FontFlags& flags) {
-    return with_weight(is_typewritten(font)      ? FallbackClass::SansMono
-                       : has_serifs(font, flags) ? FallbackClass::Serif
-                                                 : FallbackClass::Sans,
-                       flags.bold);
+    const FallbackClass plain = is_typewritten(font)      ? FallbackClass::SansMono
+                                : has_serifs(font, flags) ? FallbackClass::Serif
+                                                          : FallbackClass::Sans;
+    const bool is_thin = plain == FallbackClass::Sans && !flags.bold && is_light(font);
+    return is_thin ? FallbackClass::SansLight : with_weight(plain, flags.bold);
 }
 
 std::optional<Percent> similar_size(const pdfobj::FontCodes& other, FallbackClass font,

@@ -19,7 +19,8 @@ enum class FallbackClass : std::uint8_t {
     Serif,
     SerifBold,
     SansMono,
-    SansMonoBold
+    SansMonoBold,
+    SansLight
 };
 FallbackClass with_weight(FallbackClass font, bool is_bold);
 bool is_bold(FallbackClass font);

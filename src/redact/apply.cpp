@@ -6,6 +6,7 @@
 
 #include "base/app_error.h"
 #include "base/numbers.h"
+#include "base/word_list.h"
 #include "pdf/document_info.h"
 #include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
@@ -49,14 +50,6 @@ void add_stored_marks(std::vector<Area>& areas, const Marks& marks) {
     }
 }
 
-bool is_scan(const pdf::PdfiumDocument& document, std::size_t index) {
-    const pdf::Page page = document.load_page(index);
-    if (!page) throw AppError("Page index out of range.");
-    const pdf::PageContentClass content = pdf::classify_page_content(pdf::walk_page_objects(page));
-    return content == pdf::PageContentClass::Images ||
-           content == pdf::PageContentClass::ImagesWithInvisibleText;
-}
-
 std::string black_boxes(const Boxes& marks) {
     std::string content = "q 0 g\n";
     for (const Rect& mark : marks) {
@@ -70,13 +63,11 @@ std::string black_boxes(const Boxes& marks) {
 // Whatever else a page has can hold a picture of it as it was, or tell of it: thumbnails, metadata,
 // scripts, and what programs note for themselves.
 void keep_only_what_shows(QPDFObjectHandle page) {
-    static const std::set<std::string> showing{
-        "/Type",         "/Parent",   "/Resources", "/Contents", "/Annots",
-        "/MediaBox",     "/CropBox",  "/BleedBox",  "/TrimBox",  "/ArtBox",
-        "/Rotate",       "/UserUnit", "/Group",     "/Tabs",     "/StructParents",
-        "/BoxColorInfo", "/Dur",      "/Trans",     "/B",        "/LastModified"};
+    constexpr std::string_view showing =
+        "/Type /Parent /Resources /Contents /Annots /MediaBox /CropBox /BleedBox /TrimBox /ArtBox "
+        "/Rotate /UserUnit /Group /Tabs /StructParents /BoxColorInfo /Dur /Trans /B /LastModified";
     for (const std::string& key : page.getKeys())
-        if (!showing.contains(key)) page.removeKey(key);
+        if (!has_word(showing, key)) page.removeKey(key);
 }
 
 // Some files list one page object several times: what goes from one page has to stay on the others.
@@ -108,7 +99,8 @@ class Redaction {
     void run() {
         cut_everything();
         if (!taken_.empty()) {
-            require_gone(pdf::read_objects(document_, removal_failure), taken_, pages_);
+            require_gone(former_objects_, pdf::read_objects(document_, removal_failure), taken_,
+                         pages_);
         }
     }
 
@@ -195,8 +187,9 @@ class Redaction {
                            [&](const Rect& written) { return page.scanned.seen(written); });
         content.run();
         if (!content.removed_images().empty()) {
+            const pdf::Page shown = document_.pdfium().load_page(page.index);
             check_image_removals(content.removed_images(), page.marks,
-                                 is_scan(document_.pdfium(), page.index));
+                                 pdf::walk_page_objects(shown).is_scan());
         }
         page.has_redrawn = content.has_redrawn();
         page.emptied = content.removed_images();

@@ -144,6 +144,7 @@ TEST_F(Answers, AreThoseThatTheFileGives) {
         std::string signature = "";
     } cases[] = {
         {"new", "old", "", "new"},
+        {"new", "an\told", "", "new"},
         {"", "old", "", ""},
         {"new", "old", "", "old", as_signed},
         // What scripts make of a value nobody can tell.

@@ -134,17 +134,16 @@ TEST_F(ApplyRedactions, FontsThatAreNotEmbeddedKeepTheirCodes) {
     }
 }
 
-// Every viewer puts what follows the word elsewhere.
-TEST_F(ApplyRedactions, LettersOfUnknownWidthGoOnlyWithTheirLine) {
+// Every viewer puts what follows the word elsewhere, unless the font says how wide its letters are.
+TEST_F(ApplyRedactions, FontsStateWidthsWhereLettersGo) {
     const std::string unknown =
         "/Resources<</Font<</F2<</Type/Font/Subtype/Type1/BaseFont/Monaco>>>>>>";
     for (const char* text : {"(secret word) Tj", "(secret) Tj ( word) Tj"}) {
         open("BT /F2 10 Tf 60 700 Td " + std::string(text) + " 0 -20 Td (below) Tj ET", {},
              unknown);
-        EXPECT_TRUE(apply(50, 695, 75, 709).starts_with("error: A text under a mark")) << text;
-        ASSERT_EQ(apply(50, 695, 300, 709), "done") << text;
-        unpacked();
-        EXPECT_EQ(pages_of(out), "below||");
+        ASSERT_EQ(apply(50, 695, 88, 709), "done") << text;
+        EXPECT_NE(unpacked().find("/Widths"), std::string::npos);
+        EXPECT_EQ(pages_of(out), "wordbelow||");
     }
 }
 
@@ -906,7 +905,7 @@ TEST_F(ApplyRedactions, OfHighlightsOnlyWhatIsUnderTheMarkGoes) {
     EXPECT_EQ(file.find("secret"), file.rfind("secret"));  // on the page
     EXPECT_NE(file.find("<6B65707420>"), std::string::npos);
     EXPECT_NE(file.find("Ask Ana"), std::string::npos);
-    EXPECT_EQ(pages_of(out), "and secret||");
+    EXPECT_EQ(pages_of(out), "keptand secret||");
     const std::string comments = text("list_comments");
     EXPECT_NE(comments.find("highlight"), std::string::npos) << comments;
 }

@@ -295,6 +295,22 @@ class Forms(WindowCase):
         page.click("dialog-confirm")
         self.wait_for_value("name", "")
 
+    def test_a_click_into_a_scrolled_list_picks_what_is_seen_there(self):
+        options = "".join(f"(Option {number})" for number in range(1, 13))
+        self.file.write_bytes(pdf_of([
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+            "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+            field("list", "Ch", (50, 200), f"/Opt[{options}]/V(Option 8)", 60)]))
+        page = self.open(self.file)
+        page.wait('[data-field="list"]')
+        # Four lines have room, and the chosen one is the first of them.
+        self.desktop.click(*self.place_on(1, 80, 160))
+        self.wait_for_field("list")
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(values_in(self.file)["list"], "Option 9")
+
     def test_tab_leads_through_all_fields_and_out(self):
         # The first one stands below all others, out of sight.
         names = ["below", "name", "town"]

@@ -5,6 +5,8 @@ extern const std::uint8_t orvan_dejavu_sans_begin[];
 extern const std::uint8_t orvan_dejavu_sans_end[];
 extern const std::uint8_t orvan_dejavu_sans_bold_begin[];
 extern const std::uint8_t orvan_dejavu_sans_bold_end[];
+extern const std::uint8_t orvan_dejavu_sans_light_begin[];
+extern const std::uint8_t orvan_dejavu_sans_light_end[];
 extern const std::uint8_t orvan_dejavu_serif_begin[];
 extern const std::uint8_t orvan_dejavu_serif_end[];
 extern const std::uint8_t orvan_dejavu_serif_bold_begin[];
@@ -23,6 +25,10 @@ ByteView dejavu_sans() {
 
 ByteView dejavu_sans_bold() {
     return {orvan_dejavu_sans_bold_begin, orvan_dejavu_sans_bold_end};
+}
+
+ByteView dejavu_sans_light() {
+    return {orvan_dejavu_sans_light_begin, orvan_dejavu_sans_light_end};
 }
 
 ByteView dejavu_serif() {

@@ -8,6 +8,7 @@ namespace orvan::fonts {
 // life of the process.
 ByteView dejavu_sans();
 ByteView dejavu_sans_bold();
+ByteView dejavu_sans_light();
 ByteView dejavu_serif();
 ByteView dejavu_serif_bold();
 ByteView dejavu_sans_mono();

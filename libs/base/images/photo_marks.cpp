@@ -74,28 +74,48 @@ PhotoMarks read_tiff(ByteView data) {
     return marks;
 }
 
-// A part of a JPEG file in front of the picture itself.
+// A part of a photo's file besides the picture itself.
 struct Segment {
     std::uint32_t kind = 0;
     std::size_t begin = 0, end = 0;
     ByteView content;
 };
 
-std::vector<Segment> segments_of(ByteView jpeg) {
+constexpr std::uint32_t notes = 0xE1;  // Exif and XMP
+
+bool is_jpeg2000(ByteView file) {
+    return as_text(file).substr(0, 8) == std::string_view("\0\0\0\x0CjP  ", 8);
+}
+
+// Those with notes of a JPEG 2000 file.
+std::vector<Segment> boxes_of(ByteView file) {
+    std::vector<Segment> boxes;
+    const Reader reader(file, true);
+    for (std::size_t at = 0; at + 8 <= file.size();) {
+        const std::size_t size = reader.number(at, 4);
+        if (size < 8 || size > file.size() - at) break;  // the picture, up to the end
+        const std::string_view kind = as_text(file.subspan(at + 4, 4));
+        if (kind == "uuid" || kind == "xml " || kind == "uinf")
+            boxes.push_back({notes, at, at + size, file.subspan(at + 8, size - 8)});
+        at += size;
+    }
+    return boxes;
+}
+
+std::vector<Segment> segments_of(ByteView file) {
+    if (is_jpeg2000(file)) return boxes_of(file);
     std::vector<Segment> segments;
-    const Reader reader(jpeg, true);
+    const Reader reader(file, true);
     for (std::size_t at = 2; reader.number(at, 1) == 0xFF;) {
         const std::uint32_t kind = reader.number(at + 1, 1);
         const std::size_t size = reader.number(at + 2, 2);
-        const bool is_picture = kind == 0xDA || size < 2 || size > jpeg.size() - at - 2;
+        const bool is_picture = kind == 0xDA || size < 2 || size > file.size() - at - 2;
         if (is_picture) break;
-        segments.push_back({kind, at, at + 2 + size, jpeg.subspan(at + 4, size - 2)});
+        segments.push_back({kind, at, at + 2 + size, file.subspan(at + 4, size - 2)});
         at += 2 + size;
     }
     return segments;
 }
-
-constexpr std::uint32_t notes = 0xE1;  // Exif and XMP
 
 PhotoMarks read_jpeg(ByteView file) {
     PhotoMarks marks;
@@ -112,8 +132,11 @@ PhotoMarks read_jpeg(ByteView file) {
         }
         if (segment.kind != notes) continue;
         marks.tells_place |= text.find("GPSLatitude") != text.npos;
-        if (!text.starts_with("Exif")) continue;
-        const ByteView noted = part.subspan(std::min<std::size_t>(part.size(), 6));
+        const std::size_t head = text.starts_with("Exif")          ? 6
+                                 : text.starts_with("JpgTiffExif") ? 16
+                                                                   : 0;
+        if (head == 0) continue;
+        const ByteView noted = part.subspan(std::min(part.size(), head));
         const PhotoMarks camera = read_tiff(noted);
         marks.orientation = camera.orientation;
         marks.tells_place |= camera.tells_place;
@@ -144,23 +167,23 @@ PhotoMarks read_png(ByteView file) {
 
 PhotoMarks read_photo_marks(ByteView file) {
     const std::string_view text = as_text(file);
-    if (text.starts_with("\xFF\xD8")) return read_jpeg(file);
+    if (text.starts_with("\xFF\xD8") || is_jpeg2000(file)) return read_jpeg(file);
     if (text.starts_with("\x89PNG")) return read_png(file);
     return read_tiff(file);
 }
 
-std::optional<Bytes> without_notes(ByteView jpeg) {
+std::optional<Bytes> without_notes(ByteView photo) {
     constexpr std::uint32_t of_programs = 0xED, comment = 0xFE;
     Bytes out;
     std::size_t copied = 0;
-    for (const Segment& segment : segments_of(jpeg)) {
+    for (const Segment& segment : segments_of(photo)) {
         if (segment.kind != notes && segment.kind != of_programs && segment.kind != comment)
             continue;
-        append(out, jpeg.subspan(copied, segment.begin - copied));
+        append(out, photo.subspan(copied, segment.begin - copied));
         copied = segment.end;
     }
     if (copied == 0) return std::nullopt;
-    append(out, jpeg.subspan(copied));
+    append(out, photo.subspan(copied));
     return out;
 }
 

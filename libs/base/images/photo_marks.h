@@ -20,11 +20,12 @@ struct PhotoMarks {
     bool tells_place = false;  // where the photo was taken
 };
 
-// Of a JPEG, TIFF or PNG file. Nothing that can't be read is believed.
+// Of a JPEG, JPEG 2000, TIFF or PNG file. Nothing that can't be read is believed.
 PhotoMarks read_photo_marks(ByteView file);
 
-// A JPEG file without what cameras and programs have noted in it: the camera, the time, the place,
-// small copies, comments. The picture looks the same. None when it has no such notes.
-std::optional<Bytes> without_notes(ByteView jpeg);
+// A JPEG or JPEG 2000 file without what cameras and programs have noted in it: the camera, the
+// time, the place, small copies, comments. The picture looks the same. None when it has no such
+// notes.
+std::optional<Bytes> without_notes(ByteView photo);
 
 }  // namespace orvan::images

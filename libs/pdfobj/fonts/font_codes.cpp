@@ -285,8 +285,7 @@ void FontCodes::read_simple(QPDFObjectHandle font, const StandardWidth& standard
         default_width_ = number_of(descriptor.getKey("/MissingWidth")).value_or(0) * unit;
     }
     QPDFObjectHandle widths = font.getKey("/Widths");
-    states_widths_ = widths.isArray();
-    if (states_widths_) {
+    if (widths.isArray()) {
         auto code = static_cast<std::uint32_t>(number_of(font.getKey("/FirstChar")).value_or(0));
         for (QPDFObjectHandle width : widths.getArrayAsVector())
             widths_[code++] = number_of(width).value_or(0) * unit;
@@ -366,12 +365,6 @@ double FontCodes::width(std::uint32_t code) const {
     const Point advance = drawn(code).advance;
     const double width = is_vertical_ ? advance.y : advance.x;
     return knows_cids_ && std::abs(stated - width) < 0.001 ? stated : width;
-}
-
-bool FontCodes::has_known_widths() const {
-    static const std::set<std::string> common{"Helvetica", "Arial",      "Times",  "TimesNewRoman",
-                                              "Courier",   "CourierNew", "Symbol", "ZapfDingbats"};
-    return is_composite_ || has_program_ || states_widths_ || common.contains(family_in(name_));
 }
 
 const DrawnLetter& FontCodes::drawn(std::uint32_t code) const {

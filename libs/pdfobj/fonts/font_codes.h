@@ -49,9 +49,6 @@ class FontCodes {
 
     double width(std::uint32_t code) const;  // in ems
 
-    // False where every viewer chooses a font of its own, with its widths.
-    bool has_known_widths() const;
-
     // Where the letter leaves ink, in ems from its origin; none for what draws nothing, or when the
     // font has no program and nobody asked how it is drawn.
     std::optional<Rect> ink(std::uint32_t code) const;
@@ -97,7 +94,6 @@ class FontCodes {
     std::unordered_map<std::uint32_t, std::uint32_t> cids_;         // empty: the codes themselves
     std::unordered_map<std::uint32_t, double> widths_;
     double default_width_ = 0;
-    bool states_widths_ = false;
 
     // For the question whether there is anything to draw:
     std::unordered_map<std::uint32_t, std::string> glyph_names_;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/unicode.h"
+#include "base/word_list.h"
 #include "pdfobj/text_string.h"
 #include "redact/words/text_readings.h"
 
@@ -196,11 +197,9 @@ class MailReader {
 }  // namespace
 
 bool is_mail(std::string_view data) {
-    static constexpr std::array<std::string_view, 5> known{"from", "received", "mime-version",
-                                                           "content-type", "subject"};
     const std::vector<Header> headers = take_headers(data);
     return std::ranges::any_of(headers, [](const Header& header) {
-        return std::ranges::find(known, header.name) != known.end();
+        return has_word("from received mime-version content-type subject", header.name);
     });
 }
 

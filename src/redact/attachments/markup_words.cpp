@@ -7,6 +7,7 @@
 #include <cctype>
 
 #include "base/unicode.h"
+#include "base/word_list.h"
 #include "redact/words/text_readings.h"
 
 namespace orvan::redact {
@@ -15,10 +16,8 @@ namespace {
 
 // What attributes say to people, in office files and web pages.
 bool speaks(std::string_view attribute) {
-    static constexpr std::array<std::string_view, 10> names{"descr",   "title",  "alt",      "href",
-                                                            "Target",  "author", "initials", "name",
-                                                            "content", "value"};
-    return is_among(names, attribute.substr(attribute.find(':') + 1));
+    return has_word("descr title alt href Target author initials name content value",
+                    attribute.substr(attribute.find(':') + 1));
 }
 
 // `tag` without its brackets.
@@ -42,15 +41,14 @@ void append_spoken(std::string& words, std::string_view tag) {
 // What "&eacute;" and the like stand for; 0 for no letter. Web pages know more than two thousand
 // such names, most of them for a letter with an accent, which nobody looks for.
 char32_t named_letter(const std::string& name) {
-    static constexpr std::array<std::string_view, 13> accents{
-        "acute", "caron", "grave", "circ", "uml",  "tilde", "ring",
-        "cedil", "breve", "dot",   "macr", "ogon", "dblac"};
+    constexpr std::string_view accents =
+        "acute caron grave circ uml tilde ring cedil breve dot macr ogon dblac";
     if (const auto* known = htmlEntityLookup(reinterpret_cast<const xmlChar*>(name.c_str()))) {
         return known->value;
     }
     const std::string_view accent =
         std::string_view(name).substr(std::min<std::size_t>(1, name.size()));
-    if (is_among(accents, accent)) return static_cast<unsigned char>(name[0]);
+    if (has_word(accents, accent)) return static_cast<unsigned char>(name[0]);
     constexpr std::string_view letters = "dDhHlLtT";
     constexpr std::u32string_view with_stroke = U"đđħħłłŧŧ";
     const std::size_t place = accent == "strok" ? letters.find(name[0]) : letters.npos;

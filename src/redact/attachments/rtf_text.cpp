@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/unicode.h"
+#include "base/word_list.h"
 
 namespace orvan::redact {
 
@@ -103,10 +104,9 @@ class RtfReader {
         if (word == "f" || word == "deff") group_.font = number;
         if (word == "fcharset") fonts_[group_.font] = charset_of_font(number);
         if (word == "pict" || word == "objdata") group_.is_data = true;
-        static constexpr std::string_view blanks[]{"par",     "line",   "tab",      "cell",
-                                                   "row",     "sect",   "page",     "emspace",
-                                                   "enspace", "column", "footnote", "annotation"};
-        if (std::ranges::find(blanks, word) != std::end(blanks)) add_blank();
+        constexpr std::string_view blanks =
+            "par line tab cell row sect page emspace enspace column footnote annotation";
+        if (has_word(blanks, word)) add_blank();
         if (word == "emdash" || word == "endash") add_byte('-');
         if (word == "rquote" || word == "lquote") add_byte('\'');
     }

@@ -62,7 +62,7 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
         // The structure lists what stands in forms under the page as well.
         cuts.settings.merge(silent_openings(holder, content, sequences, numbers_));
     }
-    const std::string remaining = remaining_content(content, painting, cuts);
+    const std::string remaining = remaining_content(holder, content, painting, cuts, fonts_);
     prune_properties(holder.getKey("/Resources"), remaining);
     return remaining;
 }

@@ -3,15 +3,20 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <qpdf/QPDFPageObjectHelper.hh>
 
 #include "base/app_error.h"
+#include "base/images/photo_marks.h"
+#include "base/word_list.h"
 #include "image_removals.h"
 #include "path_cut.h"
 #include "patterns_under_marks.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
+#include "photo_notes.h"
 
 namespace orvan::redact {
 
@@ -34,6 +39,8 @@ void ContentCut::Graphics::run() {
         return true;
     });
     if (cut_.crop_) return;  // a pattern is seen wherever it is painted
+    for (const auto& [begin, image] : unseen_images_)
+        if (cut_.taken_.contains(image)) cuts_.shapes[begin] = {};
     for (const PatternUse& use : pattern_uses_)
         cut_pattern(use);
 }
@@ -63,7 +70,7 @@ void ContentCut::Graphics::visit(const Operation& operation) {
         shade(operation);
     } else if (name == "gs") {
         set_state(operation);
-    } else if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
+    } else if (has_word("Tj TJ ' \"", name)) {
         // Letters can be filled with a picture.
         for (const std::size_t use : {state_.fill, state_.stroke})
             if (use != none) pattern_uses_[use].painted = {pdfobj::visible_box(cut_.page_)};
@@ -73,10 +80,8 @@ void ContentCut::Graphics::visit(const Operation& operation) {
 }
 
 void ContentCut::Graphics::set_colour(const Operation& operation) {
-    static constexpr std::array filling{"g", "rg", "k", "sc", "scn", "cs"};
-    static constexpr std::array stroking{"G", "RG", "K", "SC", "SCN", "CS"};
-    const bool fills = std::ranges::find(filling, operation.name) != filling.end();
-    if (!fills && std::ranges::find(stroking, operation.name) == stroking.end()) return;
+    const bool fills = has_word("g rg k sc scn cs", operation.name);
+    if (!fills && !has_word("G RG K SC SCN CS", operation.name)) return;
     std::size_t& use = fills ? state_.fill : state_.stroke;
     use = none;
     const bool names_one = (operation.name == "scn" || operation.name == "SCN") &&
@@ -113,9 +118,8 @@ void ContentCut::Graphics::set_state(const Operation& operation) {
 }
 
 bool ContentCut::Graphics::build_path(const Operation& operation) {
-    static constexpr std::array painting{"S", "s", "f", "F", "f*", "B", "B*", "b", "b*", "n"};
     const std::string_view name = operation.name;
-    if (std::ranges::find(painting, name) != painting.end()) {
+    if (pdfobj::ends_path(name)) {
         finish_path(operation);
         return true;
     }
@@ -206,7 +210,7 @@ std::optional<std::string> ContentCut::Graphics::remaining_paint(const Operation
     const std::size_t stroke = strokes ? state_.stroke : none;
     if (is_picture(fill) || is_picture(stroke)) {
         for (const Subpath& subpath : path_)
-            cut_.removed_images_.push_back(bounds_of(subpath).intersected(state_.clip));
+            remove_image(bounds_of(subpath));
         for (const std::size_t use : {fill, stroke})
             if (use != none) cut_.take(pattern_uses_[use].pattern);
         return "";
@@ -305,12 +309,36 @@ std::optional<QPDFObjectHandle> ContentCut::Graphics::cropped(QPDFObjectHandle i
     return verdict.blanked;
 }
 
+// One that is written into the content, as others are stored.
+QPDFObjectHandle ContentCut::Graphics::written_image(const Operation& operation) {
+    QPDFObjectHandle form =
+        pdfobj::new_stream(cut_.document_, as_bytes(operation.written_in(content_)));
+    QPDFObjectHandle entries = form.getDict();
+    entries.replaceKey("/Type", QPDFObjectHandle::newName("/XObject"));
+    entries.replaceKey("/Subtype", QPDFObjectHandle::newName("/Form"));
+    const QPDFObjectHandle spaces = pdfobj::entry_of(holder_.getKey("/Resources"), "/ColorSpace");
+    entries.replaceKey("/Resources", QPDFObjectHandle::newDictionary({{"/ColorSpace", spaces}}));
+    QPDFPageObjectHelper(form).externalizeInlineImages(0, true);
+    const auto images =
+        pdfobj::values_of(pdfobj::entry_of(entries.getKey("/Resources"), "/XObject"));
+    return images.empty() ? QPDFObjectHandle::newNull() : images.front();
+}
+
 void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHandle image) {
     const Rect bounds = state_.matrix.bounds({0, 0, 1, 1});
-    if (!overlaps(bounds, cut_.marks_)) return;
+    if (!overlaps(bounds, cut_.marks_)) {
+        const Rect seen = bounds.intersected(state_.clip);
+        if (seen.intersected(pdfobj::visible_box(cut_.page_)).empty())
+            unseen_images_.emplace_back(operation.begin, pdfobj::id_of(image));
+        return;
+    }
+    if (!image.isStream() && !cut_.crop_) {
+        image = written_image(operation);
+        cut_.listed_.insert(pdfobj::id_of(image));
+    }
     const pdf::ImageVerdict verdict =
         cut_.crop_ ? pdf::ImageVerdict() : cut_.images_.treat({image, state_.matrix});
-    if (verdict.is_plain) return;
+    if (verdict.is_plain) return change_photo(image, images::without_notes);
     if (image.isStream()) cut_.take(image);
     if (cut_.crop_) {
         if (!overlaps(bounds, {*cut_.crop_})) return replace(operation, "");
@@ -331,7 +359,7 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
         }
         return draw_instead(operation, *verdict.blanked);
     }
-    cut_.removed_images_.push_back(bounds.intersected(pdfobj::visible_box(cut_.page_)));
+    remove_image(bounds);
     replace(operation, "");
 }
 
@@ -350,7 +378,7 @@ void ContentCut::Graphics::shade(const Operation& operation) {
     const Rect bounds = picture->intersected(state_.clip);
     if (bounds.empty() || !overlaps(bounds, cut_.marks_)) return;
     cut_.take(shading);
-    cut_.removed_images_.push_back(bounds.intersected(pdfobj::visible_box(cut_.page_)));
+    remove_image(bounds);
     replace(operation, "");
 }
 

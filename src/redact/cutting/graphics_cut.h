@@ -3,6 +3,7 @@
 #include "content_cut.h"
 #include "path_ink.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 
 namespace orvan::redact {
@@ -60,6 +61,13 @@ class ContentCut::Graphics {
     void cut_pattern(const PatternUse& use);
     void draw_object(const pdfobj::Operation& operation);
     void draw_image(const pdfobj::Operation& operation, QPDFObjectHandle image);
+    QPDFObjectHandle written_image(const pdfobj::Operation& operation);
+    // What is seen of it goes as a whole.
+    void remove_image(const Rect& bounds) {
+        const Rect seen =
+            bounds.intersected(state_.clip).intersected(pdfobj::visible_box(cut_.page_));
+        if (!seen.empty()) cut_.removed_images_.push_back(seen);
+    }
     std::optional<QPDFObjectHandle> cropped(QPDFObjectHandle image);
     // What `cut()` makes of an object that is drawn here.
     template <typename Cut>
@@ -85,6 +93,7 @@ class ContentCut::Graphics {
     State state_;
     std::vector<State> saved_;
     std::vector<PatternUse> pattern_uses_;
+    std::vector<std::pair<std::size_t, pdfobj::ObjectId>> unseen_images_;  // and where they stand
 
     Path path_;
     std::string_view clipping_;  // "W" or "W*", when the path clips as well

@@ -2,13 +2,14 @@
 
 #include <cmath>
 #include <optional>
-#include <set>
 
-#include "base/app_error.h"
 #include "base/numbers.h"
+#include "base/word_list.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_stamps.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/resources.h"
 #include "steps.h"
 
 namespace orvan::redact {
@@ -44,7 +45,6 @@ class RemainingContent {
     void end_gap() {
         has_moved_ = true;
         gap_ = 0;
-        is_gap_known_ = true;
     }
 
     std::string text_of(const Operation& operation) const;
@@ -71,19 +71,15 @@ class RemainingContent {
     bool in_text_ = false;
     bool has_moved_ = false;                // the next text does not begin where the last one ended
     double gap_ = 0;                        // of what has gone since then, in text space
-    bool is_gap_known_ = true;              // every viewer makes it as wide
     bool line_differs_ = false;             // from the one that the next movement counts on
     bool clips_ = false, clipped_ = false;  // letters of this text object do, or did before the cut
 };
 
 void RemainingContent::visit(const Operation& operation) {
-    static const std::set<std::string_view> painting{"S", "s",  "f", "F",  "f*", "B", "B*",
-                                                     "b", "b*", "n", "Do", "sh", "BI"};
-    static const std::set<std::string_view> moving{"BT", "Td", "TD", "Tm", "T*"};
     const std::string_view name = operation.name;
-    if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") return show(operation);
-    if (painting.contains(name)) return paint(operation);
-    if (moving.contains(name)) return move(operation);
+    if (has_word("Tj TJ ' \"", name)) return show(operation);
+    if (pdfobj::ends_path(name) || has_word("Do sh BI", name)) return paint(operation);
+    if (has_word("BT Td TD Tm T*", name)) return move(operation);
     if (name == "MP" || name == "DP") return;
     if (const auto mark = cuts_.settings.find(operation.begin); mark != cuts_.settings.end()) {
         return steps_.add(operation, mark->second);
@@ -94,14 +90,14 @@ void RemainingContent::visit(const Operation& operation) {
 
 // Without comments, and without texts where none belongs: viewers pass them over.
 std::string RemainingContent::text_of(const Operation& operation) const {
-    static const std::set<std::string_view> with_text{"Tj", "TJ", "'", "\"", "BDC"};
     if (operation.name == "BI") {
         return std::string(operation.written_in(content_));
     }
     std::string text;
     for (const std::string_view operand : operation.operands) {
         const bool is_text = operand.front() == '(' || operand.front() == '<';
-        if (!is_text || with_text.contains(operation.name)) text += std::string(operand) + ' ';
+        if (!is_text || has_word("Tj TJ ' \" BDC", operation.name))
+            text += std::string(operand) + ' ';
     }
     return text += operation.name;
 }
@@ -181,7 +177,6 @@ void RemainingContent::show_remaining(const PaintedText& text,
     clipped_ |= state.render_mode >= 4;
     if (elements && elements->empty()) {
         gap_ += text.advance;
-        is_gap_known_ &= state.font->has_known_widths();
         is_cut_ = true;
         return;
     }
@@ -193,7 +188,6 @@ void RemainingContent::show_remaining(const PaintedText& text,
             elements->erase(elements->begin());
         }
     }
-    if (!has_moved_ && !is_gap_known_) refuse_gap();
     is_cut_ |= has_moved_ && lead != 0;
     const bool is_led = is_cut_;
     write_steps();
@@ -210,20 +204,33 @@ void RemainingContent::show_remaining(const PaintedText& text,
                 : std::string(text.operand) + (text.operand.starts_with('[') ? " TJ\n" : " Tj\n");
     gap_ = elements ? text.advance - lead - advance_of(*elements, state) : 0;
     is_cut_ = std::abs(gap_) > 1e-6;
-    is_gap_known_ = !is_cut_ || state.font->has_known_widths();
     has_moved_ = false;
+}
+
+// Viewers bring their own widths where a font states none, and what follows a gap has to stay where
+// people see it.
+void state_widths(QPDFObjectHandle font, pdfobj::FontTable& fonts) {
+    const auto has = [&](const char* key) { return font.hasKey(key); };
+    if (!font.isDictionary() || has("/Widths") || has("/DescendantFonts") || has("/CharProcs"))
+        return;
+    const auto codes = fonts.read(font);
+    QPDFObjectHandle widths = QPDFObjectHandle::newArray();
+    for (std::uint32_t code = 0; code < 256; ++code)  // some viewers cut fractions off
+        widths.appendItem(QPDFObjectHandle::newInteger(std::lround(codes->width(code) * 1000)));
+    font.replaceKey("/Widths", widths);
+    font.replaceKey("/FirstChar", QPDFObjectHandle::newInteger(0));
+    font.replaceKey("/LastChar", QPDFObjectHandle::newInteger(255));
 }
 
 }  // namespace
 
-void refuse_gap() {
-    throw AppError(
-        "A text under a mark is written in a font that does not tell where its letters end, so "
-        "what follows it could not be kept in its place. Mark the whole line.");
-}
-
-std::string remaining_content(std::string_view content, const pdfobj::PagePainting& painting,
-                              const ContentCuts& cuts) {
+std::string remaining_content(QPDFObjectHandle holder, std::string_view content,
+                              const pdfobj::PagePainting& painting, const ContentCuts& cuts,
+                              pdfobj::FontTable& fonts) {
+    QPDFObjectHandle resources = pdfobj::inherited(holder, "/Resources");
+    for (const auto& [text, elements] : cuts.texts)
+        state_widths(pdfobj::resource(resources, "/Font", painting.texts[text].state->font_name),
+                     fonts);
     return RemainingContent(content, painting, cuts).write();
 }
 

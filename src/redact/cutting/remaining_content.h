@@ -24,14 +24,13 @@ struct ContentCuts {
     bool empty() const { return texts.empty() && shapes.empty() && settings.empty(); }
 };
 
-// For letters that viewers make differently wide: what follows them has to stay where it is.
-[[noreturn]] void refuse_gap();
-
 // The content after the cuts. Between two things that stay, all that led from one to the next over
 // what has gone becomes a single step: each letter's own step would tell how wide it was, by which
 // words can be guessed. Everything else stays as it is written, except that comments go, and notes
 // that nobody sees.
-std::string remaining_content(std::string_view content, const pdfobj::PagePainting& painting,
-                              const ContentCuts& cuts);
+// `holder` has the resources by whose names it goes.
+std::string remaining_content(QPDFObjectHandle holder, std::string_view content,
+                              const pdfobj::PagePainting& painting, const ContentCuts& cuts,
+                              pdfobj::FontTable& fonts);
 
 }  // namespace orvan::redact

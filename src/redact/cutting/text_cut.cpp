@@ -80,7 +80,6 @@ class RemainingText {
         if (!has_removed_) {
             elements_.insert(elements_.end(), plain_gaps_.begin(), plain_gaps_.end());
         } else if (unit != 0) {
-            if (!state_.font->has_known_widths()) refuse_gap();
             elements_.push_back({.gap = std::round(-distance_ * 1e6 / unit) / 1000});
         }
         plain_gaps_.clear();

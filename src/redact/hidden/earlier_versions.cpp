@@ -6,6 +6,7 @@
 #include <set>
 #include <unordered_set>
 
+#include "base/word_list.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
@@ -34,8 +35,6 @@ std::vector<std::size_t> former_ends(std::string_view file) {
 
 // What an object says by itself: texts and data, but not when it was changed.
 std::set<std::string> sayings(QPDFObjectHandle object) {
-    static constexpr std::array<std::string_view, 4> dates{"/ModDate", "/M", "/CreationDate",
-                                                           "/ID"};
     constexpr std::size_t most_parts = 100'000;
     std::set<std::string> found;
     std::vector<QPDFObjectHandle> open{object};
@@ -55,7 +54,7 @@ std::set<std::string> sayings(QPDFObjectHandle object) {
         if (part.isArray()) std::ranges::for_each(part.getArrayAsVector(), add);
         if (!part.isDictionary()) continue;
         for (const auto& [key, value] : part.getDictAsMap())
-            if (std::ranges::find(dates, key) == dates.end()) add(value);
+            if (!has_word("/ModDate /M /CreationDate /ID", key)) add(value);
     }
     return found;
 }

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "base/word_list.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/structure/object_set.h"
 
@@ -10,10 +11,9 @@ namespace orvan::redact {
 namespace {
 
 // The dictionaries below these keys list things by their names. A stream never does.
-const std::set<std::string> lists_of_names{
-    "/Font",       "/XObject",   "/ExtGState", "/ColorSpace", "/Pattern", "/Shading",
-    "/Properties", "/CharProcs", "/Colorants", "/Dests",      "/RoleMap", "/ClassMap",
-    "/N",          "/R",         "/D"};  // the last three: the states of an annotation
+constexpr std::string_view lists_of_names =
+    "/Font /XObject /ExtGState /ColorSpace /Pattern /Shading /Properties /CharProcs /Colorants "
+    "/Dests /RoleMap /ClassMap /N /R /D";  // the last three: the states of an annotation
 
 }  // namespace
 
@@ -40,7 +40,7 @@ void for_each_dictionary(const pdfobj::Document& document,
                 add(item);
         if (!value.isDictionary()) continue;
         for (auto& [key, entry] : value.getDictAsMap())
-            add(entry, !is_list && !entry.isStream() && lists_of_names.contains(key));
+            add(entry, !is_list && !entry.isStream() && has_word(lists_of_names, key));
     }
 }
 

@@ -110,13 +110,7 @@ std::string without_hidden_layers(const std::string& content, const LayerHolder&
             scan.cuts.texts[i] = {};
     if (scan.cuts.empty()) return content;
     scan.cuts.settings.merge(silent_openings(named, content, scan.sequences, numbers));
-    try {
-        return remaining_content(content, painting, scan.cuts);
-    } catch (const AppError&) {  // where letters end that nobody can measure
-        refuse_layers("a hidden range on page " + std::to_string(holder.page_number) +
-                      " changes the graphics state around it, so removing it would move or reveal "
-                      "content that is not part of the layer");
-    }
+    return remaining_content(named, content, painting, scan.cuts, fonts);
 }
 
 void refuse_layers(const std::string& reason) {

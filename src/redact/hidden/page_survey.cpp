@@ -1,10 +1,9 @@
 #include "page_survey.h"
 
 #include <algorithm>
-#include <cmath>
 
+#include "pdf/page_content.h"
 #include "pdfobj/content_stream.h"
-#include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
@@ -26,26 +25,6 @@ InvisibleTexts invisible_texts(const PagePainting& painting) {
         if (!sample.empty()) texts.samples.push_back(quoted(sample));
     }
     return texts;
-}
-
-// Roughly: a letter is half as wide as it is high.
-double painted_area(const PaintedText& text) {
-    const Matrix m = text.matrix.then(text.state->matrix);
-    const double size = text.state->font_size;
-    const auto letters = static_cast<double>(pdfobj::string_operand(text.operand).size());
-    return std::abs(m.a * m.d - m.b * m.c) * size * size * letters / 2;
-}
-
-// A picture fills the page, in one piece or in strips, and next to nothing is written on it.
-bool is_scan(const PagePainting& painting, const Rect& page) {
-    double pictures = 0, written = 0;
-    for (const pdfobj::PaintedShape& shape : painting.shapes) {
-        if (!shape.object.empty()) pictures += shape.bounds.area();
-    }
-    for (const PaintedText& text : painting.texts) {
-        if (!is_invisible(text)) written += painted_area(text);
-    }
-    return pictures >= 0.6 * page.area() && written <= 0.01 * pictures;
 }
 
 bool exceeds(const PagePainting& painting, const Rect& crop) {
@@ -98,12 +77,13 @@ const PageSurveyor::Form& PageSurveyor::read_form(QPDFObjectHandle form,
     return read;
 }
 
-PageSurvey PageSurveyor::survey(QPDFObjectHandle page) {
+PageSurvey PageSurveyor::survey(QPDFObjectHandle page, std::size_t index) {
     const pdfobj::PageContent content = pdfobj::page_content(page);
     const PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
     PageSurvey survey;
     survey.own = invisible_texts(painting);
-    survey.is_scan = is_scan(painting, pdfobj::visible_box(page));
+    survey.is_scan = survey.own.count > 0 &&
+                     pdf::walk_page_objects(document_.load_page(index)).is_scan();
     survey.is_whole = content.whole && painting.is_whole;
     if (const std::optional<Rect> crop = crop_of(page)) {
         survey.exceeds_crop = exceeds(painting, *crop);

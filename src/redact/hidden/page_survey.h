@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "pdf/pdfium_document.h"
 #include "pdfobj/page_painting.h"
 
 namespace orvan::redact {
@@ -33,9 +34,10 @@ struct PageSurvey {
 
 class PageSurveyor {
   public:
-    explicit PageSurveyor(pdfobj::FontTable& fonts) : fonts_(fonts) {}
+    PageSurveyor(const pdf::PdfiumDocument& document, pdfobj::FontTable& fonts)
+        : document_(document), fonts_(fonts) {}
 
-    PageSurvey survey(QPDFObjectHandle page);
+    PageSurvey survey(QPDFObjectHandle page, std::size_t index);
 
   private:
     struct Form {
@@ -44,6 +46,7 @@ class PageSurveyor {
     };
     const Form& read_form(QPDFObjectHandle form, QPDFObjectHandle resources);
 
+    const pdf::PdfiumDocument& document_;
     pdfobj::FontTable& fonts_;
     std::map<pdfobj::ObjectId, Form> forms_;  // a letterhead is read once for all pages
 };

@@ -52,7 +52,7 @@ std::vector<HiddenDataFinding> inspect(EngineDocument& document) {
     const auto objects = pdf::read_objects(document, reading_failure);
     if (!document.pending_info().empty()) pdf::set_info(objects, document.pending_info());
     pdfobj::FontTable fonts(pdf::drawn_letters);
-    std::vector<HiddenDataFinding> findings = inspect_hidden_data(objects, fonts);
+    std::vector<HiddenDataFinding> findings = inspect_hidden_data(document.pdfium(), objects, fonts);
     if (versions) findings.push_back(*versions);
     if (const auto descriptions = find_descriptions(objects)) findings.push_back(*descriptions);
     return findings;
@@ -126,13 +126,11 @@ void remove_bookmarks(const pdfobj::Document& document) {
     if (catalog.getKey("/PageMode").isNameAndEquals("/UseOutlines")) catalog.removeKey("/PageMode");
 }
 
-void remove_hidden_text(const pdfobj::Document& document, RemovedContent& removed,
-                        pdfobj::FontTable& fonts) {
-    PageSurveyor surveyor(fonts);
+void remove_hidden_text(PageSurveyor surveyor, const pdfobj::Document& document,
+                        RemovedContent& removed) {
     std::size_t page_number = 0;
     for (const QPDFObjectHandle& page : pdfobj::read_pages(document)) {
-        ++page_number;
-        const PageSurvey survey = surveyor.survey(page);
+        const PageSurvey survey = surveyor.survey(page, page_number++);
         // Refused when the page breaks off; recognised text stays.
         const bool has_any = survey.own.count > 0 && !survey.is_scan;
         if (has_any || !survey.is_whole) removed.remove_invisible_text(page, page_number);
@@ -140,8 +138,8 @@ void remove_hidden_text(const pdfobj::Document& document, RemovedContent& remove
 }
 
 // In this order, as the later steps read what the earlier ones have left.
-void remove(const pdfobj::Document& document, const std::set<Category>& categories,
-            pdfobj::FontTable& fonts) {
+void remove(const pdf::PdfiumDocument& shown, const pdfobj::Document& document,
+            const std::set<Category>& categories, pdfobj::FontTable& fonts) {
     const auto has = [&](Category category) { return categories.contains(category); };
     if (has(Category::Comments)) remove_annotations_of(document, AnnotationKind::Comment);
     if (has(Category::FormFields)) flatten_form(document);
@@ -156,7 +154,7 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
 
     RemovedContent removed(document, fonts);
     if (has(Category::HiddenLayers)) remove_hidden_layers(document, removed, fonts);
-    if (has(Category::HiddenText)) remove_hidden_text(document, removed, fonts);
+    if (has(Category::HiddenText)) remove_hidden_text({shown, fonts}, document, removed);
     if (has(Category::DeletedOrCroppedContent)) {
         remove_cropped_parts(document);
         std::size_t page_number = 0;
@@ -172,7 +170,9 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
 void remove(EngineDocument& document, const std::set<Category>& categories) {
     pdfobj::FontTable fonts(pdf::drawn_letters);
     pdf::edit_objects(document, "Could not save the sanitized document.",
-                      [&](const pdfobj::Document& objects) { remove(objects, categories, fonts); });
+                      [&](const pdfobj::Document& objects) {
+                          remove(document.pdfium(), objects, categories, fonts);
+                      });
 }
 
 }  // namespace

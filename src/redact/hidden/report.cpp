@@ -8,14 +8,15 @@
 
 namespace orvan::redact {
 
-std::vector<HiddenDataFinding> inspect_hidden_data(const pdfobj::Document& document,
+std::vector<HiddenDataFinding> inspect_hidden_data(const pdf::PdfiumDocument& shown,
+                                                   const pdfobj::Document& document,
                                                    pdfobj::FontTable& fonts) {
     const std::vector<ListedAnnotation> annotations = list_annotations(document);
     const std::vector<Attachment> attachments = list_attachments(document);
     std::vector<PageSurvey> surveys;
-    PageSurveyor surveyor(fonts);
+    PageSurveyor surveyor(shown, fonts);
     for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
-        surveys.push_back(surveyor.survey(page));
+        surveys.push_back(surveyor.survey(page, surveys.size()));
 
     std::vector<HiddenDataFinding> findings{
         find_metadata(document),    find_attachments(attachments),

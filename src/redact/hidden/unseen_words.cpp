@@ -12,7 +12,7 @@
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/search/line_rects.h"
 #include "pdf/text/search/matching.h"
-#include "redact/reading/page_letters.h"
+#include "redact/reading/page_picture.h"
 #include "wording.h"
 
 namespace orvan::redact {
@@ -24,53 +24,32 @@ using pdf::TextRenderMode;
 // A page with all that it shows, and the same without its texts.
 class PagePictures {
   public:
-    explicit PagePictures(const pdf::Page& page) {
-        constexpr double usual_scale = 1.2, longest_side = 1600;
-        const double width = pdf::FPDF_GetPageWidthF(page.get());
-        const double height = pdf::FPDF_GetPageHeightF(page.get());
-        const double scale = std::min(usual_scale, longest_side / std::max({width, height, 1.0}));
-        width_ = std::max(1, static_cast<int>(width * scale));
-        height_ = std::max(1, static_cast<int>(height * scale));
-        with_texts_ = draw(page);
-        for_each_text(page,
-                      [](pdf::FPDF_PAGEOBJECT text) { pdf::FPDFPageObj_SetIsActive(text, false); });
-        without_ = draw(page);
-    }
+    explicit PagePictures(const pdf::Page& page)
+        : with_texts_(page, look), without_(without_texts(page), look) {}
 
     bool shows(const NormRect& letter) const {
-        const int right = pixel(std::ceil((letter.x + letter.width) * width_), width_);
-        const int bottom = pixel(std::ceil((letter.y + letter.height) * height_), height_);
-        for (int y = pixel(std::floor(letter.y * height_), height_); y < bottom; ++y) {
-            for (int x = pixel(std::floor(letter.x * width_), width_); x < right; ++x) {
-                const std::size_t at = std::size_t{4} * (std::size_t(y) * width_ + x);
-                for (std::size_t colour = at; colour < at + 3; ++colour) {
-                    if (std::abs(with_texts_[colour] - without_[colour]) > least_seen) return true;
-                }
-            }
-        }
+        const auto [width, height] = std::pair(with_texts_.width, with_texts_.height);
+        const int right = pixel(std::ceil((letter.x + letter.width) * width), width);
+        const int bottom = pixel(std::ceil((letter.y + letter.height) * height), height);
+        for (int y = pixel(std::floor(letter.y * height), height); y < bottom; ++y)
+            for (int x = pixel(std::floor(letter.x * width), width); x < right; ++x)
+                for (const int colour : {0, 1, 2})
+                    if (std::abs(with_texts_.at(x, y, colour) - without_.at(x, y, colour)) >
+                        least_seen)
+                        return true;
         return false;
     }
 
   private:
+    static constexpr DrawnPage::Look look{
+        .dots_per_inch = 86, .longest_side = 1600, .has_colours = true};
     static constexpr int least_seen = 8;  // of 255, between two shades
 
     static int pixel(float place, int size) {
         return static_cast<int>(std::clamp(place, 0.0F, static_cast<float>(size)));
     }
 
-    Bytes draw(const pdf::Page& page) const {
-        Bytes pixels(std::size_t{4} * width_ * height_, 0xFF);
-        const pdf::Bitmap bitmap(pdf::FPDFBitmap_CreateEx(width_, height_, pdf::FPDFBitmap_BGRA,
-                                                          pixels.data(), 4 * width_));
-        if (!bitmap) throw AppError("Failed to render this page.");
-        constexpr int with_annotations = 1;  // a comment may cover words as well
-        pdf::FPDF_RenderPageBitmap(bitmap.get(), page.get(), 0, 0, width_, height_, 0,
-                                   with_annotations);
-        return pixels;
-    }
-
-    int width_ = 0, height_ = 0;
-    Bytes with_texts_, without_;
+    DrawnPage with_texts_, without_;
 };
 
 bool is_on_page(const NormRect& letter) {

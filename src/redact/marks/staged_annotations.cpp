@@ -28,6 +28,8 @@ void show(QPDFObjectHandle annotation, const pdfobj::Document& document, QPDFObj
     entries.replaceKey("/Type", QPDFObjectHandle::newName("/XObject"));
     entries.replaceKey("/Subtype", QPDFObjectHandle::newName("/Form"));
     entries.replaceKey("/BBox", annotation.getKey("/Rect"));
+    // Some viewers draw highlights anew that have no such settings.
+    pdfobj::dictionary_in(resources, "/ExtGState");
     entries.replaceKey("/Resources", resources);
     annotation.replaceKey("/AP", QPDFObjectHandle::newDictionary({{"/N", form}}));
 }

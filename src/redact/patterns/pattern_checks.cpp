@@ -15,10 +15,6 @@ namespace orvan::redact {
 
 namespace {
 
-bool is_digit(UChar32 c) {
-    return c >= '0' && c <= '9';
-}
-
 std::vector<int> ascii_digits(std::string_view text) {
     std::vector<int> digits;
     for (const char c : text) {

@@ -4,16 +4,13 @@
 #include <cmath>
 #include <map>
 #include <ranges>
+#include <set>
 
 #include "base/app_error.h"
 #include "pdf/pages_apart.h"
 #include "pdf/text/letters/text_objects.h"
-#include "pdfobj/page_painting.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/reachable_objects.h"
-#include "pdfobj/resources.h"
-#include "pdfobj/structure/dictionary_parts.h"
-#include "pdfobj/usage.h"
+#include "redact/cutting/shown_parts.h"
 #include "redact/marks/marks.h"
 #include "redact/reading/page_letters.h"
 #include "redact/reading/page_picture.h"
@@ -25,43 +22,17 @@ namespace {
 using pdfobj::ObjectId;
 using pdfobj::ObjectSet;
 
-bool is_drawn(const pdfobj::Usage& usage, const ObjectId& id) {
-    return usage.images.contains(id.number) || usage.followed.contains(id.number);
-}
-
-// Images and forms that some page shows, and all of them: whoever reads on sees the same
-// letterhead, and the other dots of a chart.
-ObjectSet seen_drawings(const pdfobj::Document& document, const ObjectSet& sought) {
-    constexpr double rounding = 0.5;
-    pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
-    ObjectSet seen;
-    for (const QPDFObjectHandle& page : pdfobj::read_pages(document)) {
-        pdfobj::Usage usage;
-        pdfobj::UsageSurvey(usage).add_page(page);
-        if (std::ranges::none_of(sought, [&](const ObjectId& id) { return is_drawn(usage, id); }))
-            continue;
-        const std::string content = pdfobj::page_content(page).text;
-        for (const pdfobj::PaintedShape& shape :
-             pdfobj::read_painting(page, content, fonts).shapes) {
-            if (shape.object.empty()) continue;
-            const Rect shown = shape.seen.intersected(pdfobj::visible_box(page));
-            const Rect wide{shown.left - rounding, shown.bottom - rounding, shown.right + rounding,
-                            shown.top + rounding};
-            if (!lies_within(shape.bounds, {wide})) continue;
-            std::vector<QPDFObjectHandle> open{
-                pdfobj::resource(pdfobj::inherited(page, "/Resources"), "/XObject", shape.object)};
-            while (!open.empty()) {
-                QPDFObjectHandle drawn = open.back();
-                open.pop_back();
-                if (!drawn.isStream() || !seen.insert(pdfobj::id_of(drawn)).second) continue;
-                QPDFObjectHandle within =
-                    pdfobj::entry_of(drawn.getDict().getKey("/Resources"), "/XObject");
-                for (const QPDFObjectHandle& next : pdfobj::values_of(within))
-                    open.push_back(next);
-            }
-        }
-    }
-    return seen;
+// Whether everybody still sees as much of it as before, as of a letterhead.
+bool is_seen(const ObjectId& id, const ShownObjects& before, const ShownObjects& after) {
+    const auto former = before.find(id), present = after.find(id);
+    if (former == before.end() || present == after.end()) return false;
+    constexpr double rounding = 0.5;  // points
+    const double across = rounding / former->second.width, up = rounding / former->second.height;
+    return std::ranges::all_of(former->second.parts, [&](const Rect& part) {
+        return lies_within(
+            {part.left + across, part.bottom + up, part.right - across, part.top - up},
+            present->second.parts);
+    });
 }
 
 // Viewers count widths in different fractions, so letters behind a gap shift by that much.
@@ -210,35 +181,34 @@ void require_same_letters(const pdf::PdfiumDocument& before, const pdf::PdfiumDo
         throw AppError(letters_changed);
 }
 
-void require_gone(const pdfobj::Document& document, const ObjectSet& taken,
-                  const std::vector<MarkedPage>& marked) {
+void require_gone(const pdfobj::Document& before, const pdfobj::Document& document,
+                  const ObjectSet& taken, const std::vector<MarkedPage>& marked) {
     ObjectSet left;
-    for (const ObjectId& id : taken) {
-        if (document.lists(id)) left.insert(id);
-    }
+    for (const ObjectId& id : taken)
+        if (document.lists(id) && !document.object(id).isNull()) left.insert(id);
     if (left.empty()) return;
-    for (const ObjectId& id : seen_drawings(document, left))
-        left.erase(id);
+    std::vector<QPDFObjectHandle> marked_pages;
+    for (const MarkedPage& page : marked)
+        marked_pages.push_back(pdfobj::read_pages(before).at(page.index));
+    const ShownObjects former = shown_objects(marked_pages, pdfobj::visible_box);
+    const ShownObjects present = shown_objects(pdfobj::read_pages(document), pdfobj::visible_box);
+    std::erase_if(left, [&](const ObjectId& id) { return is_seen(id, former, present); });
     if (left.empty()) return;
-    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
-    std::string showing;  // "2, 5"
-    for (std::size_t index = 0; index < pages.size(); ++index) {
-        const bool is_marked = std::any_of(marked.begin(), marked.end(),
-                                           [&](const MarkedPage& m) { return m.index == index; });
-        if (is_marked) continue;
-        pdfobj::Usage usage;
-        pdfobj::UsageSurvey(usage).add_page(pages[index]);
-        if (std::ranges::none_of(left, [&](const ObjectId& id) { return is_drawn(usage, id); })) {
-            continue;
-        }
-        showing += (showing.empty() ? "" : ", ") + std::to_string(index + 1);
-    }
+    std::set<std::size_t> showing;
+    for (const ObjectId& id : left)
+        if (const auto shown = present.find(id); shown != present.end())
+            showing.insert(shown->second.pages.begin(), shown->second.pages.end());
+    for (const MarkedPage& page : marked)
+        showing.erase(page.index + 1);
     if (!showing.empty()) {
+        std::string list;  // "2, 5"
+        for (const std::size_t page : showing)
+            list += (list.empty() ? "" : ", ") + std::to_string(page);
         throw AppError(
             "An image or graphic on this page is shared with another page. Removing it here would "
             "leave the other page's copy — and everything in it — readable in the file, so the "
             "redaction was refused. Pages that show it: " +
-            showing);
+            list);
     }
     throw AppError(
         "An image or graphic under a mark is still in the saved file: something else in this "

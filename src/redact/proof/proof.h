@@ -6,9 +6,10 @@
 
 namespace orvan::redact {
 
-// Throws AppError when an image or form that was taken from under a mark is still in the file.
-void require_gone(const pdfobj::Document& document, const pdfobj::ObjectSet& taken,
-                  const std::vector<MarkedPage>& pages);
+// Throws AppError when an image or form that was taken from under a mark is still in the file, and
+// no page shows as much of it.
+void require_gone(const pdfobj::Document& before, const pdfobj::Document& after,
+                  const pdfobj::ObjectSet& taken, const std::vector<MarkedPage>& pages);
 
 // Throws AppError unless every letter under a mark has gone from the page, and all that no mark
 // touches is still there, in its place: letters, lines and pictures.

@@ -2,14 +2,12 @@
 
 #include <unicode/uchar.h>
 
-#include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/app_error.h"
 #include "pdf/page_content.h"
-#include "pdf/page_objects.h"
 #include "pdf/text/letters/text_objects.h"
 #include "pdfobj/fonts/joined_glyphs.h"
 
@@ -18,36 +16,6 @@ namespace orvan::redact {
 namespace {
 
 using namespace pdf;
-
-// A stamp or a page number on a scan does not make it a text.
-bool is_mostly_image(const Page& page) {
-    constexpr double least_of_page = 0.6F;
-    constexpr double most_of_image = 0.01F;
-    const double page_area =
-        double{FPDF_GetPageWidthF(page.get())} * FPDF_GetPageHeightF(page.get());
-    const auto for_each_area = [&](const auto& visit) {
-        for (int i = 0; i < FPDFPage_CountObjects(page.get()); ++i) {
-            FPDF_PAGEOBJECT object = FPDFPage_GetObject(page.get(), i);
-            const std::optional<Rect> bounds = page_object_quad_bounds(object);
-            if (bounds) visit(object, FPDFPageObj_GetType(object), bounds->area());
-        }
-    };
-    double largest_image = 0, text_area = 0;
-    for_each_area([&](FPDF_PAGEOBJECT, int type, double area) {
-        const bool is_image = type == FPDF_PAGEOBJ_IMAGE || type == FPDF_PAGEOBJ_FORM;
-        if (is_image) largest_image = std::max(largest_image, area);
-    });
-    // Reading the text takes long, and most pages have no such image.
-    if (page_area <= 0 || largest_image < least_of_page * page_area) return false;
-    const TextPage text(FPDFText_LoadPage(page.get()));
-    for_each_area([&](FPDF_PAGEOBJECT object, int type, double area) {
-        if (type == FPDF_PAGEOBJ_TEXT && has_text(object, text) &&
-            FPDFTextObj_GetTextRenderMode(object) != FPDF_TEXTRENDERMODE_INVISIBLE) {
-            text_area += area;
-        }
-    });
-    return text_area <= most_of_image * largest_image;
-}
 
 // Some fonts number their letters and do not say which is which, or give numbers that mean
 // something in their own program only. A bullet or an arrow of that kind hides no word.
@@ -108,19 +76,10 @@ bool has_unreadable_words(const Page& page) {
 }
 
 PageKind kind_of(const Page& page, const PageContentTally& found) {
-    switch (classify_page_content(found)) {
-        case PageContentClass::ImagesWithInvisibleText:
-            return PageKind::InvisibleOcrOnly;
-        case PageContentClass::Images:
-            return PageKind::ImageOnly;
-        case PageContentClass::Nothing:
-            return PageKind::Empty;
-        case PageContentClass::VisibleText:
-            break;
-    }
-    if (is_mostly_image(page)) {
+    const bool is_written = found.has_visible_text || found.has_stamped_text;
+    if (found.is_scan() || (!is_written && found.image_count > 0))
         return found.has_invisible_text ? PageKind::InvisibleOcrOnly : PageKind::ImageOnly;
-    }
+    if (!is_written) return PageKind::Empty;
     return has_unreadable_words(page) ? PageKind::ImageOnly : PageKind::Searchable;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/app_error.h"
 #include "page_letters.h"
 
 namespace orvan::redact {
@@ -11,29 +12,34 @@ namespace {
 
 constexpr int visible = 64;  // of 255, between two greys
 
-const pdf::Page& without_texts(const pdf::Page& page) {
-    for_each_text(page,
-                  [](pdf::FPDF_PAGEOBJECT text) { pdf::FPDFPageObj_SetIsActive(text, false); });
-    return page;
-}
-
 }  // namespace
 
-GreyPicture::GreyPicture(const pdf::Page& page, Size size) {
+DrawnPage::DrawnPage(const pdf::Page& page, Look look) : channels(look.has_colours ? 4 : 1) {
     constexpr double points_per_inch = 72;
     if (page) {
         const double across = pdf::FPDF_GetPageWidthF(page.get());
         const double up = pdf::FPDF_GetPageHeightF(page.get());
-        const double scale = std::min(size.dots_per_inch / points_per_inch,
-                                      size.longest_side / std::max({across, up, 1.0}));
+        const double scale = std::min(look.dots_per_inch / points_per_inch,
+                                      look.longest_side / std::max({across, up, 1.0}));
         width = std::max(1, static_cast<int>(std::lround(across * scale)));
         height = std::max(1, static_cast<int>(std::lround(up * scale)));
     }
-    pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), 0xFF);
+    pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * channels,
+                  0xFF);
     if (!page) return;
-    const pdf::Bitmap bitmap(
-        pdf::FPDFBitmap_CreateEx(width, height, pdf::FPDFBitmap_Gray, pixels.data(), width));
-    pdf::FPDF_RenderPageBitmap(bitmap.get(), page.get(), 0, 0, width, height, 0, 0);
+    constexpr int with_annotations = 1;
+    const pdf::Bitmap bitmap(pdf::FPDFBitmap_CreateEx(
+        width, height, look.has_colours ? pdf::FPDFBitmap_BGRA : pdf::FPDFBitmap_Gray,
+        pixels.data(), width * static_cast<int>(channels)));
+    if (!bitmap) throw AppError("Failed to render this page.");
+    pdf::FPDF_RenderPageBitmap(bitmap.get(), page.get(), 0, 0, width, height, 0,
+                               look.has_colours ? with_annotations : 0);
+}
+
+const pdf::Page& without_texts(const pdf::Page& page) {
+    for_each_text(page,
+                  [](pdf::FPDF_PAGEOBJECT text) { pdf::FPDFPageObj_SetIsActive(text, false); });
+    return page;
 }
 
 PagePicture::PagePicture(const pdf::Page& page, const pdfobj::PageFrame& frame)

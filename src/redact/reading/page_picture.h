@@ -10,22 +10,28 @@
 
 namespace orvan::redact {
 
-// A page in shades of grey.
-struct GreyPicture {
-    struct Size {
+// A page in shades of grey, or in colours with its annotations.
+struct DrawnPage {
+    struct Look {
         double dots_per_inch = 0;
         double longest_side = 0;  // at most, in pixels
+        bool has_colours = false;
     };
-    GreyPicture(const pdf::Page& page, Size size);
+    DrawnPage(const pdf::Page& page, Look look);
 
-    std::uint8_t at(int x, int y) const {
-        return pixels[static_cast<std::size_t>(y) * static_cast<std::size_t>(width) +
-                      static_cast<std::size_t>(x)];
+    std::uint8_t at(int x, int y, int channel = 0) const {
+        const auto row = static_cast<std::size_t>(y) * static_cast<std::size_t>(width);
+        return pixels[(row + static_cast<std::size_t>(x)) * channels +
+                      static_cast<std::size_t>(channel)];
     }
 
     int width = 1, height = 1;
+    std::size_t channels = 1;
     std::vector<std::uint8_t> pixels;  // white when the page can't be drawn
 };
+
+// From then on the page shows none.
+const pdf::Page& without_texts(const pdf::Page& page);
 
 // A small one of what a page draws besides its texts: enough to see whether a line, a colour or a
 // picture has gone.
@@ -47,7 +53,7 @@ class PagePicture {
     bool has_near(int x, int y, std::uint8_t value) const;
 
     pdfobj::PageFrame frame_;
-    GreyPicture picture_;
+    DrawnPage picture_;
 };
 
 }  // namespace orvan::redact

@@ -34,7 +34,7 @@ struct Word {
 // such as those of tables.
 class Letters {
   public:
-    Letters(const GreyPicture& picture, const Word& word)
+    Letters(const DrawnPage& picture, const Word& word)
         : picture_(picture), longest_stroke_(word.height() * 3 / 2) {
         const int room = word.height() / 2;
         const auto [left, top, right, bottom] = word.box;
@@ -79,7 +79,7 @@ class Letters {
         return length;
     }
 
-    const GreyPicture& picture_;
+    const DrawnPage& picture_;
     const int longest_stroke_;
     int paper_ = 0;
     bool is_dark_ = true;
@@ -267,7 +267,7 @@ class ScannedWords {
                 std::min(place.right, picture_.width), std::min(place.bottom, picture_.height)};
     }
 
-    const GreyPicture picture_;
+    const DrawnPage picture_;
     std::vector<Word> words_;
 };
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <set>
 
+#include "base/word_list.h"
 #include "content_notes.h"
 #include "form_names.h"
 #include "layer_texts.h"
@@ -31,12 +32,11 @@ using pdfobj::ObjectSet;
 using VisitText = std::function<std::optional<std::string>(TextPlace, const std::string&)>;
 
 // Dates, keys, and what only programs read.
-constexpr std::array<std::string_view, 12> keys_without_text{
-    "/Dests",    "/ModDate",  "/Lang", "/M",         "/Contents",   "/CreationDate",
-    "/Registry", "/Ordering", "/Cert", "/Signature", "/ColorSpace", "/DA"};
+constexpr std::string_view keys_without_text =
+    "/Dests /ModDate /Lang /M /Contents /CreationDate /Registry /Ordering /Cert /Signature "
+    "/ColorSpace /DA";
 // What annotations and fields have besides what people see of them.
-constexpr std::array<std::string_view, 10> unseen_keys{"/TU", "/TM", "/D",  "/Dest", "/A",
-                                                       "/AA", "/PA", "/NM", "/FS",   "/DV"};
+constexpr std::string_view unseen_keys = "/TU /TM /D /Dest /A /AA /PA /NM /FS /DV";
 
 bool is_field(QPDFObjectHandle dictionary) {
     return dictionary.hasKey("/FT") || (dictionary.hasKey("/T") && dictionary.hasKey("/Kids")) ||
@@ -179,7 +179,7 @@ class Holder {
             if (key == "/URI" && value.isString()) continue;  // read with what leads to it
             const bool is_comment = key == "/Contents" && holder_.hasKey("/Subtype");
             const bool has_text =
-                place == TextPlace::Shown || is_comment || !is_among(keys_without_text, key);
+                place == TextPlace::Shown || is_comment || !has_word(keys_without_text, key);
             if (is_key_of_file || !has_text) continue;
             const auto replace = [&](const QPDFObjectHandle& changed) {
                 holder_.replaceKey(key, changed);
@@ -207,7 +207,7 @@ class Holder {
     }
 
     TextPlace place_of(std::string_view key) {
-        if (is_among(unseen_keys, key) || (key == "/T" && is_field(holder_)) ||
+        if (has_word(unseen_keys, key) || (key == "/T" && is_field(holder_)) ||
             (key == "/Opt" && is_drop_down(holder_))) {
             return TextPlace::Said;
         }
@@ -296,12 +296,11 @@ void visit_older_names(QPDFObjectHandle places, const VisitText& visit) {
 
 // People may add entries under names of their own.
 void visit_own_entries(QPDFObjectHandle info, const VisitText& visit) {
-    static constexpr std::array<std::string_view, 9> known{"/Title",        "/Author",  "/Subject",
-                                                           "/Keywords",     "/Creator", "/Producer",
-                                                           "/CreationDate", "/ModDate", "/Trapped"};
+    constexpr std::string_view known =
+        "/Title /Author /Subject /Keywords /Creator /Producer /CreationDate /ModDate /Trapped";
     if (!info.isDictionary()) return;
     for (const std::string& name : info.getKeys())
-        if (!is_among(known, name) && visit(TextPlace::Said, name)) info.removeKey(name);
+        if (!has_word(known, name) && visit(TextPlace::Said, name)) info.removeKey(name);
 }
 
 // The structure can be read without its index.

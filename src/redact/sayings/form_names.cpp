@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "base/word_list.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/field_tree.h"
@@ -114,9 +115,8 @@ void change_style_names(const pdfobj::Document& document, const Change& change) 
         return own.contains(style) ? change(style) : std::nullopt;
     };
     const Change change_ink = [&](const std::string& ink) {
-        static const std::set<std::string> known{"/All",     "/None",   "/Cyan",
-                                                 "/Magenta", "/Yellow", "/Black"};
-        return known.contains(ink) ? std::nullopt : change(ink);
+        return has_word("/All /None /Cyan /Magenta /Yellow /Black", ink) ? std::nullopt
+                                                                         : change(ink);
     };
     NewNames styles(change_own), inks(change_ink);
     for (QPDFObjectHandle object : pdfobj::reachable_objects(document)) {

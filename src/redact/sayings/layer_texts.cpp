@@ -68,7 +68,7 @@ class HiddenTexts {
         cut_texts(
             painting, Matrix(), [&](auto&&...) { return gone.contains(next++); }, cuts, sequences,
             removed);
-        return remaining_content(content, painting, cuts);
+        return remaining_content(holder, content, painting, cuts, fonts_);
     }
 
     bool is_off(QPDFObjectHandle layer) const {

@@ -85,7 +85,7 @@ class PhraseOnPage {
         tried_.clear();
         steps_ = 0;
         return goes_on({spot.block, spot.sign + 1}, 1, spot, false) ||
-               (is_cjk(phrase_.front()) && goes_down(spot, 1, false));
+               (pdf::is_without_blanks(phrase_.front()) && goes_down(spot, 1, false));
     }
 
     // Whether the phrase from `next` on stands at `spot`. `last` is the sign that was read before.
@@ -105,9 +105,9 @@ class PhraseOnPage {
             } else if (is_gap(sign)) {
                 return crosses_gap(spot, next, last, is_joined);
             } else if (is_same) {
-                if (sign & may_miss || is_cjk(sign)) {
+                if (sign & may_miss || pdf::is_without_blanks(sign)) {
                     if (goes_on(behind, next + 1, spot, is_joined)) return true;
-                    if (is_cjk(sign)) return goes_down(spot, next + 1, is_joined);
+                    if (pdf::is_without_blanks(sign)) return goes_down(spot, next + 1, is_joined);
                 } else {
                     last = spot;
                     ++next;
@@ -206,7 +206,7 @@ class PhraseOnPage {
     bool is_of_layout(char32_t gap, Spot last, Spot next, std::size_t sought) {
         const char32_t one = texts_[last.block].codes[last.sign];
         const char32_t other = texts_[next.block].codes[next.sign];
-        if (is_cjk(one) && is_cjk(other)) return true;
+        if (pdf::is_without_blanks(one) && pdf::is_without_blanks(other)) return true;
         const bool has_digit = is_digit_sign(one) || is_digit_sign(other);
         const bool are_spaced = stands_alone(texts_[last.block].codes, last.sign) &&
                                 stands_alone(texts_[next.block].codes, next.sign);
@@ -282,7 +282,8 @@ class PhraseOnPage {
 
     // Words stand side by side there.
     bool is_cjk_joint(Spot spot, bool is_joined) const {
-        return is_joined && !whole_word_ && is_cjk(texts_[spot.block].codes[spot.sign]);
+        return is_joined && !whole_word_ &&
+               pdf::is_without_blanks(texts_[spot.block].codes[spot.sign]);
     }
 
     FoundPhrase found_parts() const {

@@ -26,14 +26,6 @@ float distance(const NormRect& one, const NormRect& other) {
 
 }  // namespace
 
-bool is_cjk(char32_t character) {
-    if (character < 0x2E80) return false;
-    const auto code = static_cast<UChar32>(character);
-    return u_hasBinaryProperty(code, UCHAR_IDEOGRAPHIC) ||
-           (character > 0x3000 && character <= 0x30FF) ||
-           (character >= 0xFF00 && character <= 0xFF65);
-}
-
 bool stands_alone(std::u32string_view signs, std::size_t letter) {
     std::size_t next = letter + 1;
     while (next < signs.size() && signs[next] != without_flags(signs[next]))
@@ -51,7 +43,7 @@ TextNeighbours::TextNeighbours(const pdf::PageTextLayout& layout,
     for (std::size_t block = 0; block < layout_.size(); ++block) {
         tables_.push_back(pdf::build_character_table(layout_[block].runs));
         for (std::size_t i = 0; i < texts_[block].codes.size(); ++i)
-            if (is_cjk(texts_[block].codes[i])) characters_.push_back({block, i});
+            if (pdf::is_without_blanks(texts_[block].codes[i])) characters_.push_back({block, i});
     }
 }
 

@@ -16,9 +16,6 @@ struct Spot {
     auto operator<=>(const Spot&) const = default;
 };
 
-// Chinese and Japanese, which are written without blanks, and from the top down as well.
-bool is_cjk(char32_t character);
-
 // A letter with blanks on both sides.
 bool stands_alone(std::u32string_view signs, std::size_t letter);
 

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "base/unicode.h"
+#include "base/word_list.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/text_string.h"
 #include "redact/words/text_readings.h"
@@ -43,22 +44,16 @@ class Metadata {
     }
 
     static bool is_technical(std::string_view name) {
-        static constexpr std::array<std::string_view, 6> spaces{
-            "xmlns", "xml", "x", "pdfaid", "pdfuaid", "pdfaExtension"};
-        // In others, people name entries of their own: "ClientID".
-        static constexpr std::array<std::string_view, 5> of_programs{"xmp", "xap", "xmpMM", "xapMM",
-                                                                     "stEvt"};
-        static constexpr std::array<std::string_view, 5> names{"format", "about", "xmptk",
-                                                               "parseType", "resource"};
         const std::string_view own = own_name(name), space = name.substr(0, name.find(':'));
-        return is_among(spaces, space) || is_among(names, own) ||
-               (is_among(of_programs, space) && (own.ends_with("Date") || own.ends_with("ID")));
+        // In other spaces, people name entries of their own: "ClientID".
+        return has_word("xmlns xml x pdfaid pdfuaid pdfaExtension", space) ||
+               has_word("format about xmptk parseType resource", own) ||
+               (has_word("xmp xap xmpMM xapMM stEvt", space) &&
+                (own.ends_with("Date") || own.ends_with("ID")));
     }
 
     static bool is_program(std::string_view name) {
-        static constexpr std::array<std::string_view, 3> names{"Producer", "CreatorTool",
-                                                               "softwareAgent"};
-        return is_among(names, own_name(name));
+        return has_word("Producer CreatorTool softwareAgent", own_name(name));
     }
 
     void read_words(std::size_t end, std::string_view name) {

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "base/unicode.h"
+#include "base/word_list.h"
 #include "metadata_packet.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
@@ -14,42 +15,16 @@ namespace orvan::redact {
 namespace {
 
 // Where data belongs to the document although it does not say what it is.
-constexpr std::array<std::string_view, 29> known_keys{"/Contents",
-                                                      "/ToUnicode",
-                                                      "/FontFile",
-                                                      "/FontFile2",
-                                                      "/FontFile3",
-                                                      "/CIDToGIDMap",
-                                                      "/CIDSet",
-                                                      "/Encoding",
-                                                      "/UseCMap",
-                                                      "/SMask",
-                                                      "/Mask",
-                                                      "/G",
-                                                      "/TR",
-                                                      "/TR2",
-                                                      "/BG",
-                                                      "/BG2",
-                                                      "/UCR",
-                                                      "/UCR2",
-                                                      "/HT",
-                                                      "/Function",
-                                                      "/Shading",
-                                                      "/Thumb",
-                                                      "/DestOutputProfile",
-                                                      "/JS",
-                                                      "/RV",
-                                                      "/RC",
-                                                      "/V",
-                                                      "/Sound",
-                                                      "/OnInstantiate"};
+constexpr std::string_view known_keys =
+    "/Contents /ToUnicode /FontFile /FontFile2 /FontFile3 /CIDToGIDMap /CIDSet /Encoding "
+    "/UseCMap /SMask /Mask /G /TR /TR2 /BG /BG2 /UCR /UCR2 /HT /Function /Shading /Thumb "
+    "/DestOutputProfile /JS /RV /RC /V /Sound /OnInstantiate";
 
 // Under a name that no viewer knows.
 bool is_private(QPDFObjectHandle holder, const std::string& key, QPDFObjectHandle value) {
     if (key == "/PieceInfo" || key.find(':') != std::string::npos) return true;
     const bool has_known_names = holder.hasKey("/Type") || holder.hasKey("/Subtype");
-    return has_known_names && value.isStream() &&
-           std::ranges::find(known_keys, key) == known_keys.end();
+    return has_known_names && value.isStream() && !has_word(known_keys, key);
 }
 
 }  // namespace
@@ -80,10 +55,8 @@ pdfobj::ObjectSet private_streams(const std::vector<QPDFObjectHandle>& objects) 
 }
 
 void remove_unknown_entries(QPDFObjectHandle trailer) {
-    static constexpr std::array<std::string_view, 6> known{"/Root", "/Info", "/ID",
-                                                           "/Size", "/Prev", "/Encrypt"};
     for (const std::string& key : trailer.getKeys())
-        if (std::ranges::find(known, key) == known.end()) trailer.removeKey(key);
+        if (!has_word("/Root /Info /ID /Size /Prev /Encrypt", key)) trailer.removeKey(key);
 }
 
 void remove_private_copies(const pdfobj::Document& document) {

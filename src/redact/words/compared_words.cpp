@@ -19,17 +19,9 @@ constexpr std::size_t shortest = 3;
 constexpr char32_t between_pair = U' ';
 
 // Lines may break between any two letters of these scripts.
-bool needs_no_spaces(UChar32 code) {
-    if (code < 0x1100 || !u_isalpha(code)) return false;
-    switch (u_getIntPropertyValue(code, UCHAR_LINE_BREAK)) {
-        case U_LB_IDEOGRAPHIC:
-        case U_LB_CONDITIONAL_JAPANESE_STARTER:
-        case U_LB_H2:
-        case U_LB_H3:
-            return true;
-        default:
-            return false;
-    }
+bool needs_no_spaces(char32_t code) {
+    return u_isalpha(static_cast<UChar32>(code)) &&
+           (pdf::is_without_blanks(code) || pdf::is_korean(code));
 }
 
 // Accents that follow their letter, and what nobody sees, such as places for a hyphen.
@@ -43,9 +35,7 @@ void append_compared(std::u32string& word, char32_t code) {
         if (u_isalnum(static_cast<UChar32>(sign))) word += sign;
 }
 
-bool is_white(char32_t code) {
-    return u_isUWhiteSpace(static_cast<UChar32>(code)) != 0;
-}
+using pdf::is_white_space;
 
 // Where a word goes on that ends at `place` with a hyphen, which may be one that nobody sees.
 std::optional<std::size_t> rest_of_word(std::u32string_view text, std::size_t place) {
@@ -54,7 +44,7 @@ std::optional<std::size_t> rest_of_word(std::u32string_view text, std::size_t pl
     if (!is_hyphen && (place == 0 || text[place - 1] != soft_hyphen)) return std::nullopt;
     std::size_t rest = is_hyphen ? place + 1 : place;
     const std::size_t end = rest;
-    while (rest < text.size() && is_white(text[rest]))
+    while (rest < text.size() && is_white_space(text[rest]))
         ++rest;
     const bool goes_on = rest > end && rest < text.size() &&
                          u_isalpha(static_cast<UChar32>(text[rest])) &&
@@ -150,7 +140,7 @@ BlackBox with_short_words(std::u32string_view text, BlackBox box) {
     };
     // The place before the first is behind the last one, too: there is nothing.
     const auto add = [&](std::size_t edge, std::size_t step) {
-        while (is_digit(edge) && edge + step < text.size() && is_white(text[edge + step])) {
+        while (is_digit(edge) && edge + step < text.size() && is_white_space(text[edge + step])) {
             const std::size_t first = edge + 2 * step;
             std::size_t behind = first;
             while (is_digit(behind))
@@ -166,14 +156,9 @@ BlackBox with_short_words(std::u32string_view text, BlackBox box) {
     return {add(box.begin, std::size_t{0} - 1), add(box.end - 1, 1) + 1};
 }
 
-// Whether nothing but short words stand between two boxes: "de la" in a name.
 bool are_one(std::u32string_view text, const BlackBox& box, const BlackBox& next) {
-    if (next.begin <= box.end) return true;
-    std::size_t length = 0;  // of a word
-    return std::ranges::all_of(text.substr(box.end, next.begin - box.end), [&](char32_t sign) {
-        length = is_white(sign) ? 0 : length + 1;
-        return length < shortest && (length == 0 || u_isalnum(static_cast<UChar32>(sign)));
-    });
+    return next.begin <= box.end ||
+           std::ranges::all_of(text.substr(box.end, next.begin - box.end), is_white_space);
 }
 
 }  // namespace
@@ -209,7 +194,7 @@ void for_each_word(std::u32string_view text, const VisitWord& visit_any) {
             if (!word.letters.empty()) word.end = i + 1;
             continue;
         }
-        if (needs_no_spaces(code)) {
+        if (needs_no_spaces(text[i])) {
             end_word();
             chain.end();
             if (!former.empty()) visit(former + text[i], former_place, i + 1);

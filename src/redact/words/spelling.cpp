@@ -16,10 +16,7 @@ namespace orvan::redact {
 
 namespace {
 
-bool is_any_blank(char32_t c) {
-    return c < 0x80 ? c == U' ' || (c >= 9 && c <= 13)
-                    : u_isUWhiteSpace(static_cast<UChar32>(c)) != 0;
-}
+using pdf::is_white_space;
 
 // Joiners, marks of direction, and the strokes that lengthen Arabic words.
 bool is_without_meaning(char32_t c) {
@@ -117,12 +114,12 @@ bool is_note_mark(const pdf::TextBlock& block, std::size_t run) {
         return u_isUAlphabetic(static_cast<UChar32>(one)) &&
                u_isUAlphabetic(static_cast<UChar32>(next));
     };
-    if (std::ranges::any_of(mark, is_any_blank) ||
+    if (std::ranges::any_of(mark, is_white_space) ||
         std::ranges::adjacent_find(mark, are_letters) != mark.end())
         return false;
     const auto is_word = [&](std::size_t other, bool is_before) {
         const std::u32string text = code_points(block.runs[other].text);
-        return !text.empty() && !is_any_blank(is_before ? text.back() : text.front()) &&
+        return !text.empty() && !is_white_space(is_before ? text.back() : text.front()) &&
                std::abs(block.runs[run].size) < largest * std::abs(block.runs[other].size);
     };
     return (run > 0 && is_word(run - 1, true)) ||
@@ -138,7 +135,7 @@ Spelling spell_block(const pdf::TextBlock& block, bool match_case) {
         const bool is_mark =
             is_note_mark(block, static_cast<std::size_t>(&run - block.runs.data()));
         for (std::size_t i = 0; i < codes.size(); ++i, ++source) {
-            if (is_any_blank(codes[i])) {
+            if (is_white_space(codes[i])) {
                 gap = gap == line_end || codes[i] == U'\n' ? line_end : blank;
                 continue;
             }
@@ -171,7 +168,7 @@ std::u32string spell_query(std::string_view text, bool match_case) {
     Spelling query;
     bool is_behind_blank = false;
     for (const char32_t code : code_points(text)) {
-        if (is_any_blank(code)) {
+        if (is_white_space(code)) {
             is_behind_blank = true;
             continue;
         }

@@ -8,11 +8,6 @@
 
 namespace orvan::redact {
 
-template <std::size_t size>
-bool is_among(const std::array<std::string_view, size>& names, std::string_view name) {
-    return std::ranges::find(names, name) != names.end();
-}
-
 // Ways in which files write letters with others, so that no search finds them.
 
 // Takes it off the text, without its end.

@@ -250,6 +250,9 @@ export interface TypedText {
   /** Above the baseline of its line. */
   rise: number;
   letterSpacing: number;
+  size: number;
+  /** That of its line, where raised or lowered letters are smaller: it is what people choose. */
+  lineSize: number;
 }
 
 export interface TypedLine {

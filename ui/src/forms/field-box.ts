@@ -72,6 +72,7 @@ export class FieldBox {
     this.placed = placed;
     if (!isSame) this.#place();
     this.element.classList.toggle('read-only', this.isFixed);
+    this.element.classList.toggle('is-blank', !placed.field.value && !placed.field.calculated);
     // What it says can be selected and copied. Without words it has no use for clicks and keys.
     this.element.inert = this.isFixed && isWordless(placed.field);
     this.control.ariaReadOnly = String(this.isFixed);

@@ -12,7 +12,7 @@ export const smallestSize = 4;
 const families = {
   sans: "Helvetica, Arial, 'Liberation Sans', 'Nimbus Sans', sans-serif",
   serif: "'Times New Roman', 'Liberation Serif', 'Nimbus Roman', serif",
-  mono: "'Courier New', 'Liberation Mono', 'Nimbus Mono PS', monospace",
+  mono: "'Nimbus Mono PS', 'Courier New', 'Liberation Mono', monospace",
 };
 
 /** What the fonts of forms lack. Single letters come from one that looks alike, other scripts from the program's. */

@@ -62,6 +62,13 @@ export class ListControl {
     const typed = this.box.filling.typed(this.box.key);
     list.chosen = typed?.kind === 'selection' ? typed.indices : (field.selected ?? []);
     this.#ground.setAttribute('aria-activedescendant', list.activeId);
+    // As the picture shows it, on which people click.
+    const { element } = list;
+    const line = listSize(field) * lineHeightOf(this.box.placed.typeface);
+    element.style.paddingBottom = points(this.box.height % line);
+    const first = element.children[list.chosen[0] ?? 0] as HTMLElement | undefined;
+    const isSeen = !first || first.offsetTop + first.offsetHeight <= element.clientHeight;
+    element.scrollTop = isSeen ? 0 : first.offsetTop;
   }
 
   #changed() {

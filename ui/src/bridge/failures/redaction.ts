@@ -26,10 +26,6 @@ export default [
     'A drawing under a mark is damaged or too complicated to be cut. Print the document to a new PDF, and black it out there.',
   ],
   [
-    'A text under a mark is written in a font that does not tell where its letters end, so what follows it could not be kept in its place. Mark the whole line.',
-    'Tekst ispod oznake je pisan fontom iz kog se ne vidi gde se slova završavaju, pa ono što sledi ne bi ostalo na svom mestu. Označite ceo red.',
-  ],
-  [
     'Letters under a mark stand elsewhere than their font says, so they could not be removed alone. Mark the whole line.',
     'Slova ispod oznake ne stoje tamo gde font kaže, pa nisu mogla da se uklone sama. Označite ceo red.',
   ],

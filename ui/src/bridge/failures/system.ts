@@ -155,9 +155,4 @@ export default [
     'the marked-content ranges on page {} do not pair up, so OrvanPDF cannot tell where a layer ends',
     'a marked range on page {} does not name a layer the page declares, so OrvanPDF cannot tell whose it is',
   ),
-  [
-    'a hidden range on page {} changes the graphics state around it, so removing it would move or reveal content that is not part of the layer',
-    'bez njih bi strana {} izgledala drugačije',
-    'without them, page {} would look different',
-  ],
 ] satisfies FailureTexts;

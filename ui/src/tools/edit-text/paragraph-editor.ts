@@ -41,9 +41,15 @@ export interface PressedPlace {
   unit: Unit;
 }
 
-function looksOf({ run, changes }: SetPiece): Looks {
+function looksOf({ run, changes, lineSize }: SetPiece): Looks {
   const { bold, italic } = run.fontFlags;
-  return { color: run.color, fontSize: run.size, bold, italic, fontFamily: undefined, ...changes };
+  return { color: run.color, fontSize: lineSize, bold, italic, fontFamily: undefined, ...changes };
+}
+
+/** As large as was chosen, until the engine has set it. */
+function resized(piece: SetPiece): SetPiece {
+  const { fontSize = piece.lineSize } = piece.changes;
+  return { ...piece, size: (piece.size * fontSize) / piece.lineSize, lineSize: fontSize };
 }
 
 type EditedBlock = Pick<TextEdit, 'blockId' | 'objectIds' | 'cell'>;
@@ -231,7 +237,7 @@ export class ParagraphEditor {
     this.#remember(true);
     const isAll = start === end;
     const styled = restyled(pieces, isAll ? 0 : start, isAll ? Infinity : end, changes);
-    this.#render(styled);
+    this.#render(styled.map(resized));
     // Asked for from a field that is typed into, the letters stay selected until one returns.
     if (document.activeElement === this.#field) this.#select(start, end);
     this.looks.value = this.#looksAt(start);

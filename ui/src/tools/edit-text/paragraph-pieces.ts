@@ -21,6 +21,8 @@ export function piecesOf(text: PageText, paragraph: Paragraph, typing: TypingFon
       changes: {},
       family: font?.family ?? 'sans-serif',
       letters: font?.letters ?? new Set<string>(),
+      size: run.size,
+      lineSize: run.size,
       shift: 0,
       baseline: 0,
       wordSpacing: 0,

@@ -9,7 +9,11 @@ import { type Piece, part } from './edited-text';
 export interface SetPiece extends Piece {
   family: string;
   letters: ReadonlySet<string>;
-  /** Room before it, also negative. All lengths are points. */
+  /** Of its letters. All lengths are points. */
+  size: number;
+  /** What people choose: that of its line, where raised letters are smaller. */
+  lineSize: number;
+  /** Room before it, also negative. */
   shift: number;
   /** How far below the first line. */
   baseline: number;
@@ -82,17 +86,17 @@ export const familyFor = ({ changes, family }: SetPiece) =>
   changes.fontFamily ? familyOf(changes.fontFamily) : family;
 
 function widthOf(piece: SetPiece, text: string) {
-  const { run, changes } = piece;
+  const { size, changes } = piece;
   const weight = changes.bold && changes.fontFamily ? 700 : 400;
   measuring.font = `${weight} ${measuredSize}px ${familyFor(piece)}`;
   const seen = text.replace(/[\u200b\u00ad\n]/g, '');
-  return (measuring.measureText(seen).width * (changes.fontSize ?? run.size)) / measuredSize;
+  return (measuring.measureText(seen).width * size) / measuredSize;
 }
 
 const isJoined = /\p{Script=Arabic}/u;
 
 const lookOf = (piece: SetPiece) =>
-  [familyFor(piece), piece.changes.fontSize ?? piece.run.size, piece.changes.bold].join();
+  [familyFor(piece), piece.size, piece.changes.bold].join();
 
 /** Letters that look alike are measured together, as some are drawn otherwise beside each other. */
 function naturalWidth(pieces: readonly SetPiece[]) {
@@ -120,7 +124,8 @@ export function setLines(pieces: readonly SetPiece[], set: TypedLines, left: num
     const former = found[index - 1];
     const from = former ? text.place : 0;
     const next = found[index + 1]?.place ?? content.length;
-    const own = part(pieces, from, next);
+    const { size, lineSize } = text;
+    const own = part(pieces, from, next).map((piece) => ({ ...piece, size, lineSize }));
     const core = content.slice(from, next).replace(/[\s\u200b\u00ad]+$/, '');
     const isNewLine = former !== undefined && former.line !== text.line;
     if (isNewLine) end = left;

@@ -98,7 +98,7 @@ export class TypedSheet {
     return pieces.map((piece) => {
       const span = document.createElement('span');
       const { run, changes, newLine, baseline } = piece;
-      const { color = run.color, fontSize = run.size, fontFamily, bold, italic } = changes;
+      const { color = run.color, fontFamily, bold, italic } = changes;
       if (newLine) span.className = `new-line ${newLine}`;
       span.classList.toggle('overleaf', piece.isOverleaf ?? false);
       if (newLine) line++;
@@ -107,7 +107,7 @@ export class TypedSheet {
       letters.textContent = piece.text;
       letters.style.marginInlineStart = enlarged(piece.shift);
       span.style.fontFamily = familyFor(piece);
-      span.style.fontSize = enlarged(fontSize);
+      span.style.fontSize = enlarged(piece.size);
       span.style.color = `rgb(${color.r} ${color.g} ${color.b})`;
       span.classList.toggle('light', lightness(span.style.color) > lightness(this.ground));
       // The font itself is bold or slanted already where the document's is.
