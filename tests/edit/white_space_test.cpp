@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 
+#include "pdf/text/setting/page_setting.h"
 #include "support/page_of_words.h"
 
 namespace orvan::edit {
@@ -30,6 +31,7 @@ GrownText grown(const pdf::PageTextLayout& layout, std::size_t block, double pit
     GrownText text{.block = block, .kind = place.kind, .size = last.size, .pitch = 1.2 * last.size};
     text.old_lines.assign(place.lines.size(), 0.0);
     text.new_lines = {{last.left, last.baseline - pitch, last.right, last.baseline - pitch + 7.5}};
+    text.room = pdf::room_of(place);
     text.head = 800;
     text.foot = place.kind == pdf::TextKind::Footer ? 0 : place.foot;
     return text;
@@ -78,6 +80,16 @@ TEST(WhiteSpace, WholeRowsMakeWay) {
     EXPECT_EQ(shifts(layout, "Shelves", 42),
               (Shifts{{"Counter", -14}, {"180.00", -14}, {"Payable within a fortnight.", -14}}));
     EXPECT_EQ(shifts(layout, "Page 1", 14), (Shifts{{"Page 1", 14}})) << "stands on the page";
+}
+
+// Nothing stands beside it up to the margin.
+TEST(WhiteSpace, ATitlePushesAllColumnsBelowIt) {
+    std::vector<Word> words{{20, 720, "Record of the meeting"}};
+    for (const double left : {20, 320}) {
+        for (int line = 0; line < 4; ++line)
+            words.push_back({left, 700 - 12.0 * line, line == 3 ? "until it ends." : sentence});
+    }
+    EXPECT_EQ(count_moved(read(words)), 2);
 }
 
 // Three paragraphs on the left, and beside them three others; the second one of these is `shorter`

@@ -59,6 +59,14 @@ TEST(WholePages, HoldTogetherHoweverTheyMove) {
         {"words out of their frame",
          [](StandingPage& page) { page.lines[0].shift = page.lines[1].shift = -20; }, false},
         {"a stretched picture", [](StandingPage& page) { move(page.shapes[4], 0, -9); }, false},
+        {"a picture off the line that it ends at",
+         [](StandingPage& page) {
+             page.shapes[4].place.top = 690;
+             move(page.shapes[4], -9, -9);
+         },
+         false},
+        {"a picture over the frame", [](StandingPage& page) { move(page.shapes[4], 15, 15); },
+         false},
         {"a new line on the frame",
          [](StandingPage& page) {
              page.lines.push_back(page.lines[0]);
