@@ -157,30 +157,6 @@ void add_coloured_cells(const std::vector<Rect>& areas, Rules& columns, Rules& r
     }
 }
 
-// Four rules that no others touch are a frame. With a table in it, it is no cell, but stands around
-// a part of the page.
-void leave_frames(Rules& columns, Rules& rows) {
-    const auto touching = [](const TableGrid::Rule& rule, const Rules& across) {
-        Rules found;
-        std::ranges::copy_if(across, std::back_inserter(found), [&](const TableGrid::Rule& other) {
-            return std::max({rule.begin - other.place, other.place - rule.end,
-                             other.begin - rule.place, rule.place - other.end}) < widest_crossing;
-        });
-        return found;
-    };
-    for (const TableGrid::Rule& rule : Rules(columns)) {
-        const Rules ends = touching(rule, rows);
-        const Rules sides = ends.size() == 2 ? touching(ends[0], columns) : Rules();
-        const auto is_inside = [&](const TableGrid::Rule& other) {
-            return other.place > sides[0].place && other.place < sides[1].place &&
-                   other.begin > ends[0].place && other.end < ends[1].place;
-        };
-        if (sides.size() != 2 || std::ranges::none_of(columns, is_inside)) continue;
-        std::erase_if(columns, [&](const auto& side) { return std::ranges::count(sides, side); });
-        std::erase_if(rows, [&](const auto& end) { return std::ranges::count(ends, end); });
-    }
-}
-
 }  // namespace
 
 bool TableGrid::part(const std::vector<Rule>& rules, double from, double to, double across) {
@@ -216,7 +192,6 @@ TableGrid find_table_grid(const DrawnShapes& shapes) {
     TableGrid grid;
     grid.column_rules = joined(columns);
     rows = joined(std::move(rows));
-    leave_frames(grid.column_rules, rows);
     grid.columns = places_of(grid.column_rules);
     const std::size_t row_count = places_of(rows).size();
     const bool is_frame = grid.columns.size() == 2 && row_count == 2;

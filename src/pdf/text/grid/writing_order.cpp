@@ -148,17 +148,6 @@ std::vector<Row> find_rows(std::vector<Text>& texts) {
     return rows;
 }
 
-// A row's cells may have as many lines as each other, but hardly one of them nothing but numbers.
-bool are_columns(const Row& row) {
-    const auto is_number = [](const TextLine* line) {
-        return line->shape.content == LineContent::Figure;
-    };
-    return std::ranges::all_of(row,
-                               [&](const Text& text) { return text.size() == row[0].size(); }) &&
-           std::ranges::any_of(
-               row, [&](const Text& text) { return std::ranges::all_of(text, is_number); });
-}
-
 // Marks where the cells begin in each row that follows another one, and what goes on in them.
 void mark_rows(const std::vector<Text>& written) {
     std::vector<Text> texts;
@@ -204,7 +193,7 @@ void mark_rows(const std::vector<Text>& written) {
         for (const Text& text : row)
             text.front()->begins_row = true;
         for (const Row& cells : {above, row}) {
-            if (cells.size() < 2 || are_columns(cells)) continue;
+            if (cells.size() < 2) continue;
             for (const Text& text : cells) {
                 for (TextLine* line : text.subspan(1))
                     line->is_rest_of_cell = true;
