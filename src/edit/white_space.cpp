@@ -416,22 +416,18 @@ class MovingPage::Attempt {
     // All gaps give the same part of what they have: so nobody can tell which paragraph has grown.
     double ease_gaps(WhiteSpace& space, double lacking) const {
         const std::vector<Band> bands = find_bands(space);
-        std::vector<double> gaps(bands.size()), empty_lines(gaps);
+        std::vector<double> gaps(bands.size());
         const double least = text_.pitch - 0.45 * text_.size;
         for (std::size_t i = 1; i < bands.size(); ++i) {
             if (bands[i - 1].is_table) continue;
             gaps[i] = std::max(bands[i - 1].bottom - bands[i].top - least, 0.0);
-            if (bands[i].top < own_.top) empty_lines[i] = std::max(gaps[i] - 2 * text_.pitch, 0.0);
         }
-        const auto sum = [](const std::vector<double>& all) {
-            return std::accumulate(all.begin(), all.end(), 0.0);
-        };
-        if (sum(empty_lines) >= lacking) gaps = std::move(empty_lines);
-        const double part = lacking / std::max(sum(gaps), lacking);
+        const double all = std::accumulate(gaps.begin(), gaps.end(), 0.0);
+        const double part = lacking / std::max(all, lacking);
         for (std::size_t i = 1; i < bands.size(); ++i) {
             if (gaps[i] > 0) space.strips.push_back({bands[i].top + edge / 2, -part * gaps[i]});
         }
-        return part * sum(gaps);
+        return part * all;
     }
 
     const MovingPage& moving_;
