@@ -1,9 +1,13 @@
 #include "whole_document.h"
 
+#include <libxml/parser.h>
+
 #include <algorithm>
 #include <array>
 #include <map>
+#include <memory>
 
+#include "base/unicode.h"
 #include "field_value.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
@@ -102,42 +106,60 @@ std::string taken_from_form(QPDFObjectHandle annotation, Style style) {
            fonts_from_form(text, QPDFObjectHandle::newNull(), style);
 }
 
-// What the document says of itself, under the name that the metadata have for it.
+// What the document says of itself, each text with the entry to which it belongs.
 using Properties = std::set<std::pair<std::string, std::string>>;
 
-// What stands between the tags of this element, in whatever order and languages.
-void add_texts(std::string_view xml, const std::string& element, Properties& texts) {
-    const std::size_t begin = xml.find("<" + element), end = xml.find("</" + element, begin);
-    if (begin == xml.npos || end == xml.npos) return;
-    for (std::size_t at = begin; at < end;) {
-        const std::size_t text = std::min(xml.find('>', at), end - 1) + 1;
-        at = std::min(xml.find('<', text), end);
-        const std::string_view found = xml.substr(text, at - text);
-        if (found.find_first_not_of(" \t\r\n") != found.npos) texts.emplace(element, found);
+std::string_view view(const xmlChar* text) {
+    return text != nullptr ? reinterpret_cast<const char*>(text) : std::string_view();
+}
+
+// Where metadata repeat what people see, in whatever vocabulary; else empty.
+std::string entry_for(const xmlChar* name) {
+    static const std::map<std::string_view, std::string> entries{
+        {"title", "/Title"},       {"Title", "/Title"},       {"creator", "/Author"},
+        {"Author", "/Author"},     {"Subject", "/Subject"},   {"description", "/Subject"},
+        {"Keywords", "/Keywords"}, {"CreateDate", "created"},
+    };
+    const auto found = entries.find(view(name));
+    return found == entries.end() ? "" : found->second;
+}
+
+// The nodes beside this one, too. The parser limits how deep they lie.
+void add_texts(const xmlNode* node, const std::string& entry, Properties& texts) {
+    for (; node != nullptr; node = node->next) {
+        const bool is_text = node->type == XML_TEXT_NODE || node->type == XML_CDATA_SECTION_NODE;
+        if (is_text && !entry.empty() && !orvan::is_all_white_space(view(node->content)))
+            texts.emplace(entry, view(node->content));
+        if (node->type != XML_ELEMENT_NODE) continue;
+        for (const xmlAttr* attribute = node->properties; attribute; attribute = attribute->next)
+            add_texts(attribute->children, entry_for(attribute->name), texts);
+        add_texts(node->children, entry.empty() ? entry_for(node->name) : entry, texts);
     }
 }
 
-Properties stated_properties(const Document& document) {
+void add_metadata(QPDFObjectHandle stream, Properties& texts) {
     constexpr std::size_t largest_metadata = 1 << 24;
-    constexpr std::pair<const char*, const char*> names[] = {{"/Title", "dc:title"},
-                                                             {"/Author", "dc:creator"},
-                                                             {"/Subject", "dc:description"},
-                                                             {"/Keywords", "pdf:Keywords"}};
+    orvan::Bytes packet;
+    if (!stream.isStream() ||
+        !orvan::pdfobj::append_decoded_data(packet, stream, largest_metadata)) {
+        return;
+    }
+    const std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> xml(
+        xmlReadMemory(
+            reinterpret_cast<const char*>(packet.data()), static_cast<int>(packet.size()), nullptr,
+            nullptr, XML_PARSE_RECOVER | XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING),
+        xmlFreeDoc);
+    if (xml) add_texts(xmlDocGetRootElement(xml.get()), "", texts);
+}
+
+Properties stated_properties(const Document& document) {
     Properties texts;
     QPDFObjectHandle information = document.trailer().getKey("/Info");
-    for (const auto& [key, element] : names) {
+    for (const char* key : {"/Title", "/Author", "/Subject", "/Keywords", "/CreationDate"}) {
         QPDFObjectHandle text = information.getKeyIfDict(key);
-        if (text.isString())
-            texts.emplace(element, orvan::pdfobj::decode_text(text.getStringValue()));
+        if (text.isString()) texts.emplace(key, orvan::pdfobj::decode_text(text.getStringValue()));
     }
-    orvan::Bytes metadata;
-    QPDFObjectHandle stream = document.catalog().getKey("/Metadata");
-    if (!stream.isStream() ||
-        !orvan::pdfobj::append_decoded_data(metadata, stream, largest_metadata)) {
-        return texts;
-    }
-    for (const char* element : {"dc:title", "dc:creator", "dc:description"})
-        add_texts(orvan::as_text(metadata), element, texts);
+    add_metadata(document.catalog().getKey("/Metadata"), texts);
     return texts;
 }
 
@@ -157,7 +179,7 @@ bool are_tags_kept(const Document& before, const Document& after) {
 }
 
 bool are_properties_kept(const Document& before, const Document& after) {
-    return std::ranges::includes(stated_properties(before), stated_properties(after));
+    return stated_properties(before) == stated_properties(after);
 }
 
 std::set<std::string> names_in(std::string_view content) {

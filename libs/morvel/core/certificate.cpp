@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/unicode.h"
 #include "der_fields.h"
 #include "openssl.h"
 
@@ -35,7 +36,7 @@ std::string name_text(const X509_NAME* name) {
     if (!out || X509_NAME_print_ex(out.get(), name, 0, flags) < 0) return {};
     char* text = nullptr;
     const long length = BIO_get_mem_data(out.get(), &text);
-    return length > 0 ? std::string(text, static_cast<std::size_t>(length)) : std::string();
+    return orvan::seen_text({text, length > 0 ? static_cast<std::size_t>(length) : 0});
 }
 
 std::optional<std::string> common_name_of(const X509_NAME* name) {
@@ -48,9 +49,10 @@ std::optional<std::string> common_name_of(const X509_NAME* name) {
     const int length =
         ASN1_STRING_to_UTF8(&text, X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, found)));
     if (length < 0) return std::nullopt;
-    std::string result(reinterpret_cast<const char*>(text), static_cast<std::size_t>(length));
+    std::string seen =
+        orvan::seen_text({reinterpret_cast<const char*>(text), static_cast<std::size_t>(length)});
     OPENSSL_free(text);
-    return result;
+    return seen;
 }
 
 }  // namespace

@@ -132,6 +132,9 @@ struct SignatureVerification {
     std::optional<Certificate> signer_certificate;
     std::vector<Certificate> embedded_certificates;
     Answer certificate_binding = Answer::NotDetermined;
+    // Neither the signature nor a trusted issuer vouches for the certificate: anybody could have
+    // put in another one for the same key, with any name.
+    bool is_signer_exchangeable = false;
     bool trusted = false;
     ChainStatus chain_status;
     std::optional<std::string> trust_anchor_subject;

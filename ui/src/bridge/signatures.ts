@@ -26,8 +26,8 @@ export interface SignatureReport {
   coversWholeDocument: boolean;
   /** Why a signature cannot be checked, or does not hold, though nobody changed the document. */
   obstacle: 'certificateIsMissing' | 'methodIsUnknown' | 'partIsUnsigned' | null;
-  /** Of the signer's certificate when it was used. */
-  certificateFlaw: 'expired' | 'notYetValid' | null;
+  /** Of the signer's certificate when it was used. Nobody vouches for one that is exchangeable. */
+  certificateFlaw: 'expired' | 'notYetValid' | 'exchangeable' | null;
   /** All findings, in English. */
   message: string;
   subFilter: string | null;
