@@ -38,6 +38,8 @@ struct Edge {
     double left = 0;
     double right = 0;
     double shift = 0;
+    bool is_upper = false;
+    bool is_whole = false;  // of what never stretches
 };
 
 class Judge {
@@ -83,20 +85,19 @@ class Judge {
     }
 
     void check_edges() {
-        std::vector<Edge> edges, lines;
+        std::vector<Edge> edges;
         for (const StandingShape& shape : page_.shapes) {
             const Rect& place = shape.place;
             if (shape.is_whole && differ(shape.top_shift, shape.bottom_shift)) report(place, place);
-            for (const auto& [y, shift] :
-                 {std::pair(place.top, shape.top_shift), {place.bottom, shape.bottom_shift}}) {
-                edges.push_back({y, place.left, place.right, shift});
-                if (!shape.is_whole) lines.push_back(edges.back());
-            }
+            edges.push_back(
+                {place.top, place.left, place.right, shape.top_shift, true, shape.is_whole});
+            edges.push_back(
+                {place.bottom, place.left, place.right, shape.bottom_shift, false, shape.is_whole});
         }
         std::ranges::sort(edges, {}, &Edge::y);
-        std::ranges::sort(lines, {}, &Edge::y);
         check_order(edges);
-        check_joints(lines);
+        std::erase_if(edges, &Edge::is_whole);
+        check_joints(edges);
     }
 
     void report(const Edge& one, const Edge& other) {
@@ -104,17 +105,21 @@ class Judge {
                Rect{other.left, other.y, other.right, other.y});
     }
 
-    // No edge has passed another one.
+    // No edge has passed another one, and arrows end at their boxes.
     void check_order(const std::vector<Edge>& edges) {
         if (edges.empty()) return;
         const auto [least, most] = std::ranges::minmax(edges, {}, &Edge::shift);
-        const double farthest = most.shift - least.shift;
+        const double farthest = std::max(most.shift - least.shift, touching);
         for (auto edge = edges.begin(); edge != edges.end(); ++edge) {
-            for (auto next = edge + 1; next != edges.end() && next->y < edge->y + farthest;
+            for (auto next = edge + 1; next != edges.end() && next->y <= edge->y + farthest;
                  ++next) {
-                if (next->y + next->shift < edge->y + edge->shift && next->y > edge->y + touching &&
-                    next->left < edge->right && next->right > edge->left)
-                    report(*edge, *next);
+                if (next->left >= edge->right || next->right <= edge->left ||
+                    !differ(edge->shift, next->shift))
+                    continue;
+                const bool has_passed = next->y + next->shift < edge->y + edge->shift;
+                const bool end_there =
+                    edge->is_upper != next->is_upper && (edge->is_whole || next->is_whole);
+                if (next->y > edge->y + touching ? has_passed : end_there) report(*edge, *next);
             }
         }
     }
