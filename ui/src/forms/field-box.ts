@@ -75,7 +75,6 @@ export class FieldBox {
     this.element.classList.toggle('is-blank', !placed.field.value && !placed.field.calculated);
     // What it says can be selected and copied. Without words it has no use for clicks and keys.
     this.element.inert = this.isFixed && isWordless(placed.field);
-    this.control.ariaReadOnly = String(this.isFixed);
     this.control.tabIndex = this.isFixed ? -1 : 0;
   }
 
@@ -99,7 +98,7 @@ export class FieldBox {
     element.title = field.tooltip ?? '';
     element.dataset.field = field.fieldName;
     control.ariaLabel = field.tooltip || field.fieldName;
-    control.ariaRequired = String(field.required);
+    control.toggleAttribute('required', field.required);
   }
 
   /** Many fields have none of their own, but stand on a colour of the page. */

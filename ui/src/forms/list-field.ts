@@ -30,7 +30,9 @@ export class ListControl {
 
   follow(placed: PlacedField) {
     this.box.follow(placed);
-    const { options, selected } = placed.field;
+    const { options, selected, required } = placed.field;
+    this.#ground.ariaReadOnly = String(this.box.isFixed);
+    this.#ground.ariaRequired = String(required);
     const chosen = (selected ?? []).map((index) => options?.[index]?.label ?? '').join(', ');
     this.#ground.ariaLabel = [placed.field.tooltip || placed.field.fieldName, chosen].filter(Boolean).join(': ');
   }

@@ -35,7 +35,7 @@ export function SearchList({ document }: { document: OpenDocument }) {
     <div
       ref={list}
       class="search-list"
-      role="listbox"
+      role={count > 0 ? 'listbox' : 'group'}
       tabIndex={0}
       aria-label={text().list}
       aria-activedescendant={count > 0 ? rowId(present) : undefined}
