@@ -19,6 +19,8 @@
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/widgets.h"
+#include "pdfobj/syntax.h"
+#include "pdfobj/text_string.h"
 
 namespace orvan::pdf {
 
@@ -215,6 +217,10 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         LaterPlace& later = marked.places.back();
         later.former = place_in_list(signed_state, page, look.annotation);
         later.filled = filled_place(former);
+        const std::string value =
+            pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("");
+        later.filled.got_words = !later.filled.is_box && !value.empty();
+        later.filled.got_number = std::ranges::any_of(value, pdfobj::is_digit);
         marked.is_clear &= !morvel::shown_look(former).isNull() || is_place_to_write(former);
         if (written_options(former) == written_options(annotation))
             later.options = written_options(annotation);

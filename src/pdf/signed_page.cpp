@@ -513,15 +513,15 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     if (!fields.empty()) {
         remove_former(page_only, page, fields, false);
         part.below = draw(page_only, page, scale, area);
-        std::vector<morvel::FilledPlace> filled;
         for (const LaterPlace& field : fields) {
-            filled.push_back(field.filled);
+            const bool is_own = std::ranges::find(marked.places, field.former,
+                                                  &LaterPlace::former) != marked.places.end();
+            if (is_own) part.fields.push_back(field.filled);
             if (field.filled.is_silent) copy_place(part.below, field.filled.box, part.before);
-            if (!field.filled.is_silent) part.fields.push_back(field.filled);
         }
         has_come_out = morvel::has_come_out(
             {.before = part.below, .after = part.after, .marks = part.marks, .scale = part.scale},
-            seen, filled);
+            seen, part.fields);
     }
     std::vector<LaterPlace> later = marked.places;
     std::vector<PixelBox> places;

@@ -24,6 +24,7 @@ constexpr double largest_letter = 20;
 // What stands nearer is read together, in heights of the letter.
 constexpr double between_letters = 0.6;
 constexpr double between_digits = 1, under_digits = 0.35;  // "100 000", "1,5"
+constexpr double beside_value = 2;                         // a number in a field
 constexpr double beside_digits = 4, over_digits = 1.5;     // cells and columns of amounts
 constexpr double widest_blank = 8;                         // in a sentence: "a rent of ___ euros"
 
@@ -91,6 +92,11 @@ class Assessment {
     }
 
     HarmToPart judge() {
+        // Programs find words there of which people see nothing.
+        if (std::ranges::any_of(part_.fields, [&](const FilledPlace& field) {
+                return field.got_words && !comes_into(field.box);
+            }))
+            return {Harm::Changed};
         if (!comes_into({0, 0, width_, height_})) return {};
         HarmToPart result{Harm::Added};
         for (const PixelBox& note : part_.notes)
@@ -141,7 +147,8 @@ class Assessment {
         const int y = (sign.box.top + sign.box.bottom) / 2;
         const auto field = std::ranges::find_if(part_.fields, [&](const FilledPlace& candidate) {
             const PixelBox& box = candidate.box;
-            return box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
+            return !candidate.is_silent && box.left <= x && x <= box.right && box.top <= y &&
+                   y <= box.bottom;
         });
         return field != part_.fields.end() && is_gone(sign.box, part_.below) ? &*field : nullptr;
     }
@@ -318,7 +325,8 @@ class Assessment {
             const int over = static_cast<int>(over_digits * sign.height());
             // Labels stand beside the values in fields.
             return is_new({left, top - over, right, bottom + over}) ||
-                   comes_into(around(sign, between_letters), MarkColour::Filling);
+                   comes_into(around(sign, between_letters), MarkColour::Filling) ||
+                   stands_beside_value(sign);
         }
         const int farthest = right + static_cast<int>(widest_blank * sign.height());
         int next = farthest;
@@ -329,6 +337,17 @@ class Assessment {
                 next = std::min(next, other.box.left);
         }
         return next < farthest && is_new({right, top, next, bottom});
+    }
+
+    bool stands_beside_value(const Sign& digit) const {
+        const PixelBox place = around(digit, beside_value);
+        return std::ranges::any_of(part_.fields, [&](const FilledPlace& field) {
+            return field.got_number && comes_into({std::max(place.left, field.box.left),
+                                                   std::max(place.top, field.box.top),
+                                                   std::min(place.right, field.box.right),
+                                                   std::min(place.bottom, field.box.bottom)},
+                                                  MarkColour::Filling);
+        });
     }
 
     // By somebody for whom there was no place. People write over words, which are told then, but

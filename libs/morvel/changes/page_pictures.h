@@ -105,6 +105,7 @@ struct FilledPlace {
     bool is_silent = false;
     bool is_open = false;            // it had an answer that is there to be replaced
     bool has_unseen_ground = false;  // which other viewers draw over the page
+    bool got_words = false, got_number = false;
 };
 
 // A part of a page in pictures of one size, in RGB. What it shows now tells only what is gone: what
@@ -112,12 +113,12 @@ struct FilledPlace {
 struct PartOfPage {
     orvan::Image before;  // as it was signed
     orvan::Image after;
-    orvan::Image marks;                    // on white, see MarkColour
-    double scale = 0;                      // pixels for a point
-    std::vector<PrintedLine> lines = {};   // that are known from the page's text
-    std::vector<PixelBox> notes = {};      // that only some viewers show, and not this one
-    std::vector<FilledPlace> fields = {};  // that said something
-    orvan::Image below = {};               // as it was signed, without these
+    orvan::Image marks;                   // on white, see MarkColour
+    double scale = 0;                     // pixels for a point
+    std::vector<PrintedLine> lines = {};  // that are known from the page's text
+    std::vector<PixelBox> notes = {};     // that only some viewers show, and not this one
+    std::vector<FilledPlace> fields = {};
+    orvan::Image below = {};  // as it was signed, without these
 };
 
 struct HarmToPart {
