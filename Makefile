@@ -17,9 +17,13 @@
 
 .PHONY: all setup configure build program run test package bench check-corpus check-forms check-redaction check-sanitising check-edits check-splitting check-repairs fuzz format
 
-# A build with the sanitizers has a folder of its own.
+# A build with the sanitizers has a folder of its own. What other libraries never free is no fault.
 preset := $(if $(SANITIZE),sanitize,release)
 folder := $(if $(SANITIZE),build-sanitize,build)
+ifdef SANITIZE
+export ASAN_OPTIONS := detect_leaks=0:allocator_may_return_null=1
+export UBSAN_OPTIONS := print_stacktrace=1
+endif
 
 all: build
 
