@@ -33,7 +33,7 @@ export interface TextRun {
 }
 
 /** What a paragraph is on its page. */
-export type TextKind =
+type TextKind =
   | 'running'
   | 'item'
   | 'cell'
@@ -137,7 +137,7 @@ export interface FindColumns {
 export const findText = (documentId: string, query: TextQuery, drawings: AnnotationInput[]) =>
   invoke<FindColumns>('find_text', { documentId, ...queryArguments(query), drawings, columns: true });
 
-export interface TextEditResult {
+interface TextEditResult {
   /** "reembedded" is in a font that the program brought along. */
   fidelity: 'exact' | 'reembedded';
   createdBlockIds: number[];
