@@ -184,8 +184,6 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     if (!is_seen && is_own) return true;
     if (is_by_an_authority()) return false;
     revision_.only_preserves = false;
-    // Some programs leave a field out of the form that stands on a page.
-    if (is_signature_field(annotation) && stood_on_page(id_of(annotation))) return true;
     // Viewers take all fields of one name for one field, and show the value of any of them.
     if (annotation.hasKey("/T")) new_names_.insert(field_name(annotation));
     // Notes and frames can stand below a signature field too, and viewers draw those.
@@ -202,18 +200,6 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
            std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {
                return may_add(kid, depth + 1);
            });
-}
-
-// Whatever it says itself about its page.
-bool AnnotationJudge::stood_on_page(ObjectId annotation) {
-    if (!on_pages_) {
-        on_pages_.emplace();
-        for (QPDFObjectHandle page : orvan::pdfobj::read_pages(before_)) {
-            for (const auto& [position, other] : orvan::pdfobj::page_annot_refs(page))
-                on_pages_->insert(id_of(other));
-        }
-    }
-    return annotation != ObjectId() && on_pages_->contains(annotation);
 }
 
 bool AnnotationJudge::may_correct(ObjectId annotation) {
@@ -293,7 +279,7 @@ void AnnotationJudge::note_drawn_pages() {
             if (places_.contains(id_of(annotation)))  // which viewers show in a colour of theirs
                 drawn_page.looks.push_back({id_of(annotation)});
             if (!belongs_to(drawn, annotation) || shows_nothing(annotation)) continue;
-            QPDFObjectHandle flags = annotation.getKey("/F");
+            QPDFObjectHandle flags = QPDFObjectHandle(annotation).getKey("/F");
             if (flags.isInteger() && (flags.getIntValue() & no_zoom_or_rotation)) {
                 revision_.object_to("the size of " + title_of(annotation) +
                                     " depends on how the page is shown");
