@@ -234,15 +234,10 @@ bool AnnotationJudge::fill_in(const std::string& what) {
 
 void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
     if (new_names_.empty() && filled_.empty()) return;
-    for (const ObjectId id : filled_) {
-        QPDFObjectHandle field = after_.object(id);
-        if (!is_well_formed(field)) revision_.object_to(title_of(field) + " is none any more");
-    }
     for (const ObjectId id : with_widgets(std::vector(filled_.begin(), filled_.end()))) {
-        if (says_other_than_its_value(after_.object(id))) {
-            revision_.object_to(title_of(after_.object(id)) +
-                                " shows something else than its value");
-        }
+        QPDFObjectHandle field = after_.object(id);
+        if (!is_well_formed(field) || says_other_than_its_value(field))
+            revision_.object_to(title_of(field) + " shows something else than its value");
     }
     for (const ObjectId id : annotations) {
         QPDFObjectHandle field = before_.object(id);
