@@ -222,7 +222,9 @@ class LookCopy {
   private:
     std::string rewrite(std::string_view content, QPDFObjectHandle resources,
                         QPDFObjectHandle objects, State state, int depth) {
-        std::string copy;
+        // Letters can be pressed flat, and still be copied: their outlines have the width of a
+        // hair.
+        std::string copy = part_ == Part::Drawing ? "" : "2 Tr 0 w\n";
         std::size_t end = 0;
         std::vector<State> states{state};  // of those that are open
         const bool is_whole = pdfobj::for_each_operation(content, [&](const Operation& operation) {
@@ -385,6 +387,7 @@ class LookCopy {
     std::string written(const Operation& operation, std::string_view content,
                         std::size_t code_size) const {
         const std::string_view name = operation.name;
+        if (name == "Tr") return {};
         if (part_ != Part::PlainText) return std::string(operation.written_in(content));
         if (name == "Tz") return {};
         if (name == "Tf") {

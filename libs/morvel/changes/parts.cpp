@@ -53,7 +53,7 @@ const Step steps[] = {
     {Part::Field, {"/V"}, Part::Value},
     {Part::Field, {"/AS", "/AP", "/RV", "/I"}, Part::Look},
     {Part::Field, {"/M"}, Part::Other, May::Change, true},
-    {Part::Field, {"/MK"}, Part::Style, May::ComeBare, true},
+    {Part::Field, {"/MK"}, Part::Style, May::Begin},
     {Part::Field, {"/F", "/Ff"}, Part::Other, May::Lock, true},
     {Part::Box, {"/AP"}, Part::Drawings, May::GetLook},  // a tick was there when it was signed
 
@@ -75,7 +75,7 @@ const Step steps[] = {
     {Part::Tag, {"/Obj"}, Part::Annotation},
     {Part::Tag, {"/ParentTree"}, Part::TagNumbers},
     {Part::Tag, {"/ParentTreeNextKey"}, Part::Other, May::Change},
-    {Part::Tag, {"/RoleMap"}, Part::Other, May::ComeBare},
+    {Part::Tag, {"/RoleMap"}, Part::Other, May::Begin},
     {Part::TagNumbers, {"/Kids"}, Part::TagNumbers, May::Renumber},
     {Part::TagNumbers, {"/Nums", "/Limits"}, Part::Tag, May::Renumber},
 

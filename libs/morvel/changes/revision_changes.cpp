@@ -303,8 +303,6 @@ class Walk {
         switch (step.may) {
             case May::Come:
                 return before.isNull();
-            case May::ComeBare:
-                return before.isNull() && after.isDictionary() && after.getKeys().empty();
             case May::Change:
                 return true;
             case May::Renumber:

@@ -3,7 +3,6 @@
 #include <libxml/parser.h>
 
 #include <algorithm>
-#include <array>
 #include <map>
 #include <memory>
 
@@ -48,62 +47,41 @@ std::string text_of(QPDFObjectHandle tags) {
     return tags.isArray() ? tags.unparseResolved() : tags.unparse();
 }
 
-// One state of a form, for an annotation that may have resources of its own.
-struct Style {
-    QPDFObjectHandle form;
-    QPDFObjectHandle resources;
-    bool draws_all = false;  // though fields have looks
-
-    bool has_font(const std::string& name) {
-        return std::ranges::any_of(
-            std::array{form.getKeyIfDict("/DR"), resources}, [&](QPDFObjectHandle holder) {
-                return !holder.getKeyIfDict("/Font").getKeyIfDict(name).isNull();
-            });
-    }
-};
-
-// What a text takes from there. Only new ones may come, so one that was there is still the same.
-std::string fonts_from_form(std::string_view content, QPDFObjectHandle own_fonts, Style style) {
-    std::string found;
-    for (const std::string& name : names_in(content)) {
-        const bool is_own = !own_fonts.getKeyIfDict(name).isNull();
-        if (!is_own && style.has_font(name)) found += name;
-    }
-    return found;
-}
-
-// An appearance that lacks a font gets it from the form.
-std::string fonts_of_look(QPDFObjectHandle look, Style style) {
-    std::string fonts;
-    if (look.isDictionary()) {
-        for (auto [state, one] : look.getDictAsMap())
-            if (one.isStream()) fonts += fonts_of_look(one, style);
-    }
-    if (look.isStream()) {
-        fonts += fonts_from_form(drawing_text(look, Part::Look),
-                                 look.getDict().getKey("/Resources").getKeyIfDict("/Font"), style);
-    }
-    return fonts;
-}
-
-// What viewers take from the form to draw the annotation.
-std::string taken_from_form(QPDFObjectHandle annotation, Style style) {
-    QPDFObjectHandle look = annotation.getKey("/AP").getKeyIfDict("/N");
+// What viewers take from the form and from the annotation's `own` resources to draw it. Fonts may
+// come there, as long as no signed text names them.
+std::string taken_from_form(QPDFObjectHandle annotation, QPDFObjectHandle form,
+                            QPDFObjectHandle own, bool draws_all) {
     std::string taken;
-    if (!look.isNull()) {
-        // Where the form asks for it, this window draws values anew, too, which pictures show.
-        QPDFObjectHandle draws_all = style.form.getKeyIfDict("/NeedAppearances");
-        taken = fonts_of_look(look, style) + (has_caption(annotation) ? draws_all.unparse() : "");
-        if (!style.draws_all || !is_field(annotation)) return taken;
+    const auto add_fonts = [&](const std::string& text, QPDFObjectHandle known) {
+        for (const std::string& name : names_in(text)) {
+            for (QPDFObjectHandle resources : {form.getKeyIfDict("/DR"), own}) {
+                const bool has_font = !resources.getKeyIfDict("/Font").getKeyIfDict(name).isNull();
+                if (has_font && known.getKeyIfDict(name).isNull()) taken += name;
+            }
+        }
+    };
+    QPDFObjectHandle look = annotation.getKey("/AP").getKeyIfDict("/N");
+    std::vector<QPDFObjectHandle> looks{look};
+    if (look.isDictionary())
+        for (const auto& [state, one] : look.getDictAsMap())
+            looks.push_back(one);
+    for (QPDFObjectHandle one : looks) {
+        if (one.isStream())
+            add_fonts(drawing_text(one, Part::Look),
+                      one.getDict().getKey("/Resources").getKeyIfDict("/Font"));
     }
-    if (is_field(annotation) && shows_nothing_without_look(annotation)) return taken;
-    QPDFObjectHandle text_style = inherited(annotation, "/DA");
-    if (text_style.isNull()) text_style = style.form.getKeyIfDict("/DA");
-    QPDFObjectHandle alignment = inherited(annotation, "/Q");
-    if (alignment.isNull()) alignment = style.form.getKeyIfDict("/Q");
-    const std::string text = text_style.isString() ? text_style.getStringValue() : "";
-    return taken + text + alignment.unparse() +
-           fonts_from_form(text, QPDFObjectHandle::newNull(), style);
+    // Where the form asks for it, this window draws values anew, too, which pictures show.
+    if (!look.isNull() && has_caption(annotation))
+        taken += form.getKeyIfDict("/NeedAppearances").unparse();
+    const bool is_shown = !look.isNull() && !(draws_all && is_field(annotation));
+    if (is_shown || (is_field(annotation) && shows_nothing_without_look(annotation))) return taken;
+    for (const char* key : {"/DA", "/Q"}) {
+        QPDFObjectHandle style = inherited(annotation, key);
+        if (style.isNull()) style = form.getKeyIfDict(key);
+        taken += style.unparse();
+        if (style.isString()) add_fonts(style.getStringValue(), QPDFObjectHandle::newNull());
+    }
+    return taken;
 }
 
 // What the document says of itself, each text with the entry to which it belongs.
@@ -199,20 +177,19 @@ bool are_values_drawn_otherwise(const Document& before, const Document& after) {
     QPDFObjectHandle present = after.catalog().getKey("/AcroForm");
     QPDFObjectHandle asks = present.getKeyIfDict("/NeedAppearances");
     const bool draws_all = asks.isBool() && asks.getBoolValue();
-    return std::ranges::any_of(orvan::pdfobj::read_pages(before), [&](QPDFObjectHandle page) {
+    for (QPDFObjectHandle page : orvan::pdfobj::read_pages(before)) {
         QPDFObjectHandle annotations = page.getKey("/Annots");
-        return annotations.isArray() &&
-               std::ranges::any_of(
-                   annotations.getArrayAsVector(), [&](QPDFObjectHandle annotation) {
-                       if (!annotation.isDictionary()) return false;
-                       QPDFObjectHandle now =
-                           annotation.isIndirect() ? after.object(id_of(annotation)) : annotation;
-                       Style old_style{former, inherited(annotation, "/DR"), draws_all};
-                       Style new_style{present, inherited(now, "/DR"), draws_all};
-                       return taken_from_form(annotation, old_style) !=
-                              taken_from_form(annotation, new_style);
-                   });
-    });
+        if (!annotations.isArray()) continue;
+        for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
+            if (!annotation.isDictionary()) continue;
+            QPDFObjectHandle now =
+                annotation.isIndirect() ? after.object(id_of(annotation)) : annotation;
+            if (taken_from_form(annotation, former, inherited(annotation, "/DR"), draws_all) !=
+                taken_from_form(annotation, present, inherited(now, "/DR"), draws_all))
+                return true;
+        }
+    }
+    return false;
 }
 
 }  // namespace morvel
