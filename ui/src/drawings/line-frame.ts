@@ -40,7 +40,7 @@ export class LineFrame {
     private changed: (ends: Ends, isDone: boolean) => unknown,
   ) {
     this.element.className = 'line-frame';
-    this.element.role = 'group';
+    this.element.role = 'application';
     this.element.ariaLabel = label;
     this.#knobs = ([0, 1] as const).map((end) => {
       const knob = document.createElement('span');
