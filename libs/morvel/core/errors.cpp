@@ -60,7 +60,6 @@ LayerError<FailureKind>::LayerError(Kind kind, const std::string& detail)
 
 template class LayerError<CryptoFailure>;
 template class LayerError<CmsFailure>;
-template class LayerError<SignerFailure>;
 template class LayerError<TspFailure>;
 template class LayerError<LtvFailure>;
 template class LayerError<VerifyFailure>;

@@ -49,8 +49,6 @@ export interface SignatureReport {
   pagesCommentedLater: number[];
   /** What was allowed, but stands in or beside a line of text, as it was signed, or on a drawing. */
   touchedLater: { page: number; fieldName: string; lines: string[] }[];
-  /** Signatures that came later, by the pages on which they are drawn. */
-  laterSignatures: { page: number; fieldName: string }[];
   /** Of all that came later: what stands there looks like a part of the document. Some of it with a
    * signature, whose field is named then. The page may show the colour of marks by itself. */
   laterPlaces: { page: number; fieldName: string; isPagePink: boolean; rect: Rect }[];

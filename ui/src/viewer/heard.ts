@@ -7,3 +7,12 @@ export const isHeard = signal(false);
 export async function askWhetherHeard() {
   isHeard.value = await window.orvan.shell.isHeard();
 }
+
+/** Who comes back from another window is told where they are: the web view tells it of a new focus only. */
+export async function tellPlaceAgain() {
+  await askWhetherHeard();
+  const { activeElement } = document;
+  if (!isHeard.peek() || !(activeElement instanceof HTMLElement) || !document.hasFocus()) return;
+  activeElement.blur();
+  activeElement.focus({ preventScroll: true });
+}
