@@ -297,7 +297,8 @@ def check_page(pdf, copy, page, before):
         kept = after.digests()
         left = [kept[one] for one in before.streams_of_page_alone(page - 1) if one in kept]
         # What is still drawn shows below the box, or lies beside the page.
-        left = [number for number in left if not after.is_drawn(number)]
+        left = [number for number in left
+                if not after.is_drawn(number) and not after.is_plain(number)]
     if left:
         return "the page is hidden", f"in objects {sorted(left)[:5]}"
     # Some damaged pages stay white in poppler, whatever is on them.
@@ -320,6 +321,9 @@ def check(pdf):
         if page > len(before.pages):
             return "unreadable", ""
         copy = Path(name) / "redacted.pdf"
+        if before.has_marks():
+            marked, pdf = pdf, Path(name) / "unmarked.pdf"
+            before.without_annotations(page - 1, marked, pdf)
         verdicts = [check_words(pdf, copy, page, before),
                     check_page(pdf, copy, page, before)]
     return max(verdicts, key=lambda found: FINE.index(found[0]) if found[0] in FINE else len(FINE))

@@ -135,6 +135,18 @@ class Contents:
                 return True
         return False
 
+    def is_plain(self, number):
+        """Whether it draws one shape at most, as masks do that let everything through."""
+        drawn = {number} | self.reachable(self.value(number), TOOLS | WAYS_BACK)
+        tokens = [token for one in drawn for token in TOKEN.findall(self.data(one) or b"")]
+        has_image = any(("/Subtype", "/Image") in entries(self.value(one)) for one in drawn)
+        shapes = sum(token in PAINTING - {b"n"} for token in tokens)
+        return not has_image and shapes <= 1 and not {b"Tj", b"TJ", b"BI", b"sh"} & set(tokens)
+
+    def has_marks(self):
+        """Whether another program has marked something that is to be blacked out."""
+        return any(("/Subtype", "/Redact") in entries(self.value(one)) for one in self.objects)
+
     def is_called(self, names):
         calls = [re.compile(re.escape(name.encode()) + rb"(?![^\s/<>\[\]()])") for name in names]
         return any(call.search(self.data(one) or b"") for one in self.objects for call in calls)

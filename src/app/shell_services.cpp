@@ -119,6 +119,9 @@ void ShellServices::run(desktop::MainWindow& window, const std::string& service,
         desktop::choose_language(read_text(argument) == "sr" ? desktop::Language::SerbianLatin
                                                              : desktop::Language::English);
         reply(null_json());
+    } else if (service == "isHeard") {
+        JsonWriter answer;
+        reply(answer.value(desktop::is_heard()).take());
     } else if (service == "say") {
         desktop::say(window.handle(), read_text(argument));
         reply(null_json());

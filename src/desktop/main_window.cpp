@@ -244,6 +244,9 @@ struct MainWindow::Parts {
         // The page offers printing through the program's own commands.
         g_signal_connect(view, "print", G_CALLBACK(gtk_true), nullptr);
         end_tooltips_with_clicks(GTK_WIDGET(view));
+        // Otherwise it is told to have the focus, after what has it in the page: screen readers
+        // lose that.
+        atk_object_set_role(gtk_widget_get_accessible(GTK_WIDGET(view)), ATK_ROLE_REDUNDANT_OBJECT);
     }
 
     void make_window(const WindowSetup& setup) {

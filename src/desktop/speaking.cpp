@@ -6,6 +6,24 @@
 
 namespace orvan::desktop {
 
+bool is_heard() {
+    constexpr int patience_ms = 150;
+    const Object<GDBusConnection> bus(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr));
+    if (bus == nullptr) return false;
+    GVariant* answer = g_dbus_connection_call_sync(
+        bus.get(), "org.a11y.Bus", "/org/a11y/bus", "org.freedesktop.DBus.Properties", "Get",
+        g_variant_new("(ss)", "org.a11y.Status", "IsEnabled"), G_VARIANT_TYPE("(v)"),
+        G_DBUS_CALL_FLAGS_NO_AUTO_START, patience_ms, nullptr, nullptr);
+    if (answer == nullptr) return false;
+    GVariant* value = nullptr;
+    g_variant_get(answer, "(v)", &value);
+    const bool is_enabled = g_variant_is_of_type(value, G_VARIANT_TYPE_BOOLEAN) &&
+                            g_variant_get_boolean(value) != FALSE;
+    g_variant_unref(value);
+    g_variant_unref(answer);
+    return is_enabled;
+}
+
 // Screen readers speak a notification of the toolkit when it comes into view. Of the messages in
 // its page, the web view tells them nothing.
 void say(GtkWindow* window, const std::string& message) {

@@ -98,7 +98,9 @@ class Marks {
     struct Range {
         std::size_t first = 0;
         std::size_t last = 0;
-        bool is_on_badge = false;  // with room around them: what is written beside them is as well
+        // What is written beside them is marked as well: on a badge, which leaves room around them,
+        // and where a whole line is underlined.
+        bool takes_others = false;
     };
 
     // Whether the area holds the middle of this letter.
@@ -295,12 +297,15 @@ class Marks {
         const std::optional<std::size_t> line = line_at(place);
         if (!line) return std::nullopt;
         std::optional<Range> range;
+        bool is_whole_line = true;
         for (std::size_t i = 0; i < old_.letters.size(); ++i) {
             const Letter& letter = old_.letters[i];
             const double middle = (letter.start + letter.end) / 2;
-            if (old_.text[i] == ' ' || letter.line != *line || middle < place.left ||
-                middle > place.right)
+            if (old_.text[i] == ' ' || letter.line != *line) continue;
+            if (middle < place.left || middle > place.right) {
+                is_whole_line = false;
                 continue;
+            }
             if (!range) range = Range{i, i};
             range->last = i;
         }
@@ -310,7 +315,7 @@ class Marks {
         const bool is_line = place.height() < 0.2 * size_;
         const double most = (is_line ? 0.6 : 1) * size_;
         const double blank = 0.3 * size_;
-        range->is_on_badge = !is_line && std::min(before, behind) > blank;
+        range->takes_others = is_line ? is_whole_line : std::min(before, behind) > blank;
         return before < most && behind < most ? range : std::nullopt;
     }
 
@@ -354,7 +359,7 @@ class Marks {
         };
         std::size_t begin = 0;
         std::size_t end = new_.text.size();
-        for (std::size_t i = words.first + !words.is_on_badge; i-- > 0;) {
+        for (std::size_t i = words.first + !words.takes_others; i-- > 0;) {
             if (!stays(i)) continue;
             begin = i == words.first ? places_[i] : places_[i] + 1;
             break;
@@ -362,7 +367,7 @@ class Marks {
         const std::size_t next = old_.text.find_first_not_of(U' ', words.last + 1);
         const bool is_title = block_.place.kind == pdf::TextKind::Entry && next != old_.text.npos &&
                               old_.text[next] == '.';
-        const std::size_t last = words.last + words.is_on_badge;
+        const std::size_t last = words.last + words.takes_others;
         for (std::size_t i = is_title ? next : last; i < places_.size(); ++i) {
             if (!stays(i)) continue;
             end = i == words.last ? places_[i] + 1 : places_[i];

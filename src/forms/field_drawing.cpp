@@ -44,17 +44,12 @@ std::string filled(const Rect& rect) {
            drawn_number(rect.height()) + "re f ";
 }
 
-// The first option that a list shows: as it was scrolled, unless the chosen one is out of sight.
-// There is no room left below the last one.
-std::size_t first_shown(QPDFObjectHandle widget, const std::vector<std::uint32_t>& selected,
-                        double lines, std::size_t count) {
-    const std::int64_t stated = read_integer_attribute(widget, "/TI").value_or(0);
-    const auto top = static_cast<std::size_t>(std::max<std::int64_t>(stated, 0));
-    if (selected.empty()) return top;
-    const std::size_t chosen = selected.front();
-    const bool is_seen = chosen >= top && static_cast<double>(chosen - top + 1) <= lines;
-    return is_seen ? top
-                   : std::min(chosen, count - std::min(count, static_cast<std::size_t>(lines)));
+// The first option that a list shows, which is the chosen one where that would be out of sight.
+std::size_t first_shown(const std::vector<std::uint32_t>& selected, double lines,
+                        std::size_t count) {
+    if (selected.empty() || selected.front() + 1 <= lines) return 0;
+    const std::size_t last = count - std::min(count, static_cast<std::size_t>(lines));
+    return std::min<std::size_t>(selected.front(), last);
 }
 
 // Each of them once.
@@ -194,8 +189,7 @@ FieldDrawing FieldTexts::draft_list(QPDFObjectHandle widget) {
     drawing.text = {.font = style.font, .size = style.size, .runs = {}};
     const double height = style.size * style.font->line().height() * line_spacing;
     Rect line{drawing.area.left, drawing.area.top - height, drawing.area.right, drawing.area.top};
-    for (std::size_t i =
-             first_shown(widget, selected, drawing.area.height() / height, options.size());
+    for (std::size_t i = first_shown(selected, drawing.area.height() / height, options.size());
          i < options.size() && line.top > drawing.area.bottom; ++i) {
         if (std::ranges::find(selected, i) != selected.end()) {
             drawing.ground += "0.6 0.757 0.855 rg " + filled(line);

@@ -36,18 +36,9 @@ namespace {
 
 using pdf::EngineDocument;
 
-bool is_same(const Area& a, const pdfobj::RedactionMark& b) {
-    const auto near = [](float x, float y) { return std::abs(x - y) < 0.0001F; };
-    return a.page == b.page && near(a.rect.x, b.rect.x) && near(a.rect.y, b.rect.y) &&
-           near(a.rect.width, b.rect.width) && near(a.rect.height, b.rect.height);
-}
-
 void add_stored_marks(std::vector<Area>& areas, const Marks& marks) {
-    for (const pdfobj::RedactionMark& mark : marks) {
-        const bool is_known = std::any_of(areas.begin(), areas.end(),
-                                          [&](const Area& area) { return is_same(area, mark); });
-        if (!is_known) areas.push_back({mark.page, mark.rect});
-    }
+    for (const pdfobj::RedactionMark& mark : marks)
+        areas.push_back({mark.page, mark.rect});
 }
 
 std::string black_boxes(const Boxes& marks) {
@@ -227,11 +218,7 @@ std::vector<std::string> properties_with(const Words& words, EngineDocument& doc
 
 std::vector<std::string> apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     add_stored_marks(areas, pdf::redaction_marks(document));
-    const int pages = document.pdfium().page_count();
-    for (const Area& area : areas) {
-        if (area.page < pages) continue;
-        throw AppError("Page index " + std::to_string(area.page) + " is out of range.");
-    }
+    require_pages(document, areas);
     if (areas.empty()) return {};
 
     const StagedAnnotations annotations(document, areas);

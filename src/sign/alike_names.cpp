@@ -4,9 +4,9 @@
 #include <unicode/translit.h>
 #include <unicode/uspoof.h>
 
+#include <algorithm>
 #include <memory>
 #include <stdexcept>
-#include <utility>
 
 #include "base/unicode.h"
 
@@ -34,37 +34,30 @@ icu::UnicodeString in_latin(icu::UnicodeString name) {
     return name.findAndReplace("dj", "d");
 }
 
-// Its letters and digits alone, in small letters.
-std::string in_any_order(const icu::UnicodeString& name) {
+// Its letters and digits alone, in small letters and in the order of their numbers: marks can turn
+// a name round, and other letters look like blanks or like nothing.
+std::string letters_of(const icu::UnicodeString& name) {
     UErrorCode error = U_ZERO_ERROR;
     icu::UnicodeString parts;
     if (const auto* forms = icu::Normalizer2::getNFKDInstance(error))
         forms->normalize(name, parts, error);
     if (U_FAILURE(error)) throw std::runtime_error(u_errorName(error));
-    std::multiset<std::string> words;
-    std::string word;
-    for (int i = 0; i <= parts.length(); i = parts.moveIndex32(i, 1)) {
-        const UChar32 letter = i < parts.length() ? parts.char32At(i) : ' ';
-        if (u_isalnum(letter)) {
-            append_utf8(word, static_cast<char32_t>(u_tolower(letter)));
-        } else if ((U_GET_GC_MASK(letter) & U_GC_M_MASK) == 0 && !word.empty()) {
-            words.insert(std::exchange(word, {}));
-        }
-        if (i == parts.length()) break;
+    std::u32string letters;
+    for (int i = 0; i < parts.length(); i = parts.moveIndex32(i, 1)) {
+        const UChar32 letter = parts.char32At(i);
+        if (u_isalnum(letter)) letters += static_cast<char32_t>(u_tolower(letter));
     }
-    std::string all;
-    for (const std::string& one : words)
-        all += (all.empty() ? "" : " ") + one;
-    return all;
+    std::ranges::sort(letters);
+    return utf8_of(letters);
 }
 
 }  // namespace
 
 std::set<std::string> guises_of(std::string_view name) {
     const auto text = icu::UnicodeString::fromUTF8(seen_text(name));
-    std::set<std::string> guises{in_any_order(looks_of(text)),
-                                 in_any_order(looks_of(icu::UnicodeString(text).toLower())),
-                                 in_any_order(in_latin(text))};
+    std::set<std::string> guises{letters_of(looks_of(text)),
+                                 letters_of(looks_of(icu::UnicodeString(text).toLower())),
+                                 letters_of(in_latin(text))};
     guises.erase("");
     return guises;
 }

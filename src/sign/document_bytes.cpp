@@ -34,9 +34,17 @@ bool has_sound_table(const SharedBytes& file) {
 // `saved`. None when the window would show something else in it.
 std::optional<SharedBytes> written_as_shown(pdf::Engine& engine, const std::string& document_id,
                                             const SharedBytes& saved, const SharedBytes& file) {
-    const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
-    const SharedBytes plain =
-        pdfobj::settle_pages(document) ? share(pdfobj::write_document(document)) : file;
+    Bytes settled;
+    engine.work_apart(
+        {.failure = "This document takes too much time or memory to be signed.",
+         .size = file->size()},
+        [&] {
+            const auto pages = pdfobj::Document::open(file, {.leave_attachments_locked = true});
+            if (pdfobj::settle_pages(pages)) settled = pdfobj::write_document(pages);
+        },
+        settled);
+    const SharedBytes plain = settled.empty() ? file : share(std::move(settled));
+    const auto document = pdfobj::Document::open(plain, {.leave_attachments_locked = true});
     if (plain != saved && !pdf::shows_same_pages(engine, document_id, plain)) return std::nullopt;
     const bool has_new_layers = pdfobj::settle_layers(document);
     const bool has_new_notes = pdfobj::settle_annotations(document);

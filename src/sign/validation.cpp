@@ -28,6 +28,8 @@ Checked check(const SignedFile& file, const TrustListSnapshot* trust_list) {
     checked.sources.kept = carried_revocation(read);
     const auto security_store = std::move(read.security_store);
     for (CheckedSignature& signature : check_signatures(file, std::move(read))) {
+        // Nobody can certify what others have signed.
+        if (!checked.signatures.empty()) signature.inspected.docmdp_permissions.reset();
         morvel::PadesLevel& level = signature.verification.pades_level;
         if (level == morvel::PadesLevel::BaselineT && security_store &&
             missing_long_term_data(signature, security_store, trust_list).empty()) {
@@ -38,21 +40,14 @@ Checked check(const SignedFile& file, const TrustListSnapshot* trust_list) {
     return checked;
 }
 
-// What nobody can tell is not called intact.
-bool has_unknown_changes(const SignatureVerification& verification) {
-    return !verification.covers_whole_file &&
-           verification.suspicious_later_changes == Answer::NotDetermined;
-}
-
-std::string_view validity_of(const SignatureVerification& verification) {
-    switch (verification.cms_check.kind) {
-        case morvel::CmsOutcome::Kind::Indeterminate:
+std::string_view validity_of(morvel::SignatureStatus status) {
+    switch (status) {
+        case morvel::SignatureStatus::Indeterminate:
             return "unknown";
-        case morvel::CmsOutcome::Kind::Valid:
-            if (!verification.message_digest_matches) return "invalidDigest";
-            return has_unknown_changes(verification) ? "unknown" : "valid";
-        default:
+        case morvel::SignatureStatus::Invalid:
             return "invalidDigest";
+        default:
+            return "valid";
     }
 }
 
@@ -70,13 +65,14 @@ std::optional<std::string_view> text_of(morvel::CmsOutcome::Obstacle obstacle) {
 }
 
 // What the signer's certificate was, by the signature's own account, when it was used.
-std::optional<std::string_view> flaw_of(const morvel::ChainStatus& chain) {
-    switch (chain.kind) {
+std::optional<std::string_view> flaw_of(const SignatureVerification& verification) {
+    switch (verification.chain_status.kind) {
         case morvel::ChainStatus::Kind::Expired:
             return "expired";
         case morvel::ChainStatus::Kind::NotYetValid:
             return "notYetValid";
         default:
+            if (verification.is_signer_exchangeable) return "exchangeable";
             return std::nullopt;
     }
 }
@@ -180,7 +176,7 @@ SignatureValidation validate_signature(const SignedFile& file, const std::string
 void write_validation_report(JsonWriter& json, const SignatureValidation& signature) {
     const SignatureVerification& verification = signature.verification;
     const morvel::InspectedSignature& inspected = signature.inspected;
-    const std::string_view validity = validity_of(verification);
+    const std::string_view validity = validity_of(verification.status);
     const bool covers_whole_document = verification.covers_latest_revision == Answer::NotDetermined
                                            ? verification.covers_whole_file
                                            : verification.covers_latest_revision == Answer::Yes;
@@ -196,12 +192,10 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("validity").value(validity);
     json.key("trusted").value(verification.trusted);
     json.key("trustStatus").value(verification.trusted ? "trusted" : "notEvaluated");
-    json.key("documentIntact")
-        .value(verification.byte_range_intact && validity == "valid" &&
-               !verification.modified_after_signing);
+    json.key("documentIntact").value(validity == "valid" && !verification.modified_after_signing);
     json.key("coversWholeDocument").value(covers_whole_document);
     json.key("obstacle").value(text_of(verification.cms_check.obstacle));
-    json.key("certificateFlaw").value(flaw_of(verification.chain_status));
+    json.key("certificateFlaw").value(flaw_of(verification));
     json.key("message").value(verification.summary);
     json.key("subFilter").value(inspected.subfilter);
     json.key("padesLevel").value(text_of(verification.pades_level));

@@ -246,6 +246,10 @@ TEST_F(Signing, AllReadersSeeTheSamePagesInASignedPaper) {
                   "<<" + length + over + "\nendstream", "750550"},
              Case{"an unknown filter", "/Contents[4 0 R 6 0 R]",
                   "<</Filter/Odd" + length + over + "\nendstream", "750550"},
+             Case{"a state that nobody has saved", "/Contents[4 0 R 6 0 R]",
+                  stream_object("q Q Q Q " + over), "750550"},
+             Case{"properties that are none", "/Contents[4 0 R 6 0 R]",
+                  stream_object("/A<</B>>BDC " + over), "750550"},
              Case{"a picture's filter", "/Contents[4 0 R 6 0 R]",
                   "<</Filter/DCTDecode" + length + over + "\nendstream", nullptr},
          }) {

@@ -5,6 +5,7 @@
 //     screen-reader messages  prints what it would speak by itself, as it comes
 
 #include <atspi/atspi.h>
+#include <gio/gio.h>
 
 #include <cstdio>
 #include <string>
@@ -69,10 +70,22 @@ void listen() {
     atspi_event_main();
 }
 
+// As readers do: there are programs that tell more from then on.
+void say_that_it_reads() {
+    GDBusConnection* bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+    GVariant* answer = g_dbus_connection_call_sync(
+        bus, "org.a11y.Bus", "/org/a11y/bus", "org.freedesktop.DBus.Properties", "Set",
+        g_variant_new("(ssv)", "org.a11y.Status", "IsEnabled", g_variant_new_boolean(TRUE)),
+        nullptr, G_DBUS_CALL_FLAGS_NONE, -1, nullptr, nullptr);
+    if (answer != nullptr) g_variant_unref(answer);
+    g_object_unref(bus);
+}
+
 }  // namespace
 
 int main(int argument_count, char**) {
     atspi_init();
+    say_that_it_reads();
     if (argument_count > 1) {
         listen();
     } else {

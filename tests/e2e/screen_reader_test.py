@@ -1,6 +1,7 @@
 import subprocess
 
 from desktop import BUILD
+from webdriver import wait_for
 from window_case import WindowCase, pages_of_text
 
 
@@ -23,6 +24,17 @@ class ScreenReader(WindowCase):
         self.assertIn("paragraph: The |rent |is |500 |euros.", words)
         self.assertIn("paragraph: It |is |paid |monthly.", words)
         self.assertEqual(page.count(".text-ground p"), 2)  # a page that lives on
+
+    def test_reads_a_long_letter_to_its_end(self):
+        self.read()  # is in use when the window opens
+        self.file.write_bytes(pages_of_text(*([f"This is page {number}."] for number in range(1, 31))))
+        page = self.open(self.file)
+        wait_for("the words of all pages", lambda: page.count(".text-ground p") == 30)
+        words = self.read()
+        self.assertIn("paragraph: This |is |page |30.", words)
+        # Readers go on from what has the focus, and only if that has text itself.
+        self.assertRegex(words, r"focus: Document.*\nlandmark: ")
+        self.assertLess(page.count(".viewer img"), 15)
 
     def test_hears_messages_and_questions(self):
         page = self.open(self.file)

@@ -173,6 +173,13 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                     "<</Subtype/Widget/FT/Btn/T(Place)/V/Yes/AS/Yes/AP<</N<</Yes 17 0 R"
                     ">>>>>>"},
                    {17, look}}}},
+             PreparedUpdate{"a choice whose place in the list is another one",
+                            {{9,
+                              "<</Subtype/Widget/FT/Ch/Ff 131072/T(Place)/Opt[(100)(900)]"
+                              "/Rect[9 40 99 60]>>"}},
+                            {{{9,
+                               "<</Subtype/Widget/FT/Ch/Ff 131072/T(Place)/Opt[(100)(900)]"
+                               "/Rect[9 40 99 60]/V(100)/I[1]>>"}}}},
              PreparedUpdate{"a tag that reads the page otherwise",
                             {{1, catalog + "/StructTreeRoot 17 0 R>>"},
                              {17, "<</Type/StructTreeRoot/K[18 0 R]>>"},
@@ -244,16 +251,34 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
     }
 }
 
-TEST(ForgedUpdates, CannotMakeATitleOfAKeyword) {
-    const auto is_suspicious_with = [](const std::string& properties) {
-        PdfHistory file = prepared_file({});
-        file.update({{{17, "<</Title(100)/Keywords(900)>>"}}, 1, 0, "/Info 17 0 R"});
+// Viewers show it in the bar of their window, and other programs what the metadata say.
+TEST(ForgedUpdates, CannotChangeWhatTheDocumentSaysOfItself) {
+    const std::string properties = "<</Title(100)/Keywords(900)/CreationDate(D:2026)";
+    const auto packet = [](const std::string& prefix, const std::string& title,
+                           const std::string& program = "a") {
+        return "<r xmlns:" + prefix + "='http://purl.org/dc/elements/1.1/' program='" + program +
+               "'><" + prefix + ":title>" + title + "</" + prefix + ":title></r>";
+    };
+    const auto is_suspicious_with = [&](const std::string& now, const std::string& metadata) {
+        PdfHistory file =
+            prepared_file({{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/Metadata 18 0 R>>"},
+                           {18, stream_object(packet("dc", "100"))}});
+        file.update({{{17, properties + ">>"}}, 1, 0, "/Info 17 0 R"});
         const std::size_t signed_end = file.size();
-        file.update({{{17, properties}}, 1, 0, "/Info 17 0 R"});
+        file.update({{{17, now}, {18, stream_object(metadata)}}, 1, 0, "/Info 17 0 R"});
         return is_suspicious(file, signed_end);
     };
-    EXPECT_FALSE(is_suspicious_with("<</Title(100)/Keywords(900)/Producer(x)>>"));
-    EXPECT_TRUE(is_suspicious_with("<</Title(900)/Keywords(100)>>"));
+    EXPECT_FALSE(is_suspicious_with(properties + "/Producer(x)/ModDate(D:2027)>>",
+                                    packet("other", "100", "b")));
+    for (const char* other : {"<</Title(900)/Keywords(100)/CreationDate(D:2026)>>",
+                              "<</Title(100)/Keywords(900)/CreationDate(D:2025)>>", "<<>>"}) {
+        EXPECT_TRUE(is_suspicious_with(other, packet("dc", "100"))) << other;
+    }
+    std::string wide = "\xFE\xFF";
+    for (const char letter : packet("dc", "900"))
+        wide += {'\0', letter};
+    for (const std::string& other : {packet("dc", "900"), packet("other", "900"), wide})
+        EXPECT_TRUE(is_suspicious_with(properties + ">>", other)) << other;
 }
 
 // One way leads to something that may change, and another to what people see.

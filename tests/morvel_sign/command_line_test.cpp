@@ -76,8 +76,8 @@ TEST_F(MorvelSign, BoxStandsUprightInItsRectangleOnEveryPage) {
 }
 
 TEST_F(MorvelSign, FailureLeavesNoFile) {
-    // The page does not stand where the table says.
-    run_in(folder_.path(), "sed '/^xref/{n;n;n;n;n;s/^000/999/}' in.pdf > moved.pdf");
+    run_in(folder_.path(),
+           command("in.pdf signed.pdf") + " && sed 's/(page)/(Page)/' signed.pdf > altered.pdf");
     const orvan::HttpServer unfit(
         [](const orvan::ServedRequest&) { return orvan::ServedReply{.status = 503}; });
     const std::pair<std::string, std::string> cases[] = {
@@ -88,9 +88,9 @@ TEST_F(MorvelSign, FailureLeavesNoFile) {
         {command("in.pdf out.pdf", "--rect 1,2,3,-4"), "--rect: not x,y,w,h"},
         {command("in.pdf out.pdf", "--colour red"), "unknown option --colour"},
         {command("missing.pdf out.pdf"), "missing.pdf: No such file or directory"},
-        {command("signer.p12 out.pdf"), "PDF core error: "},
+        {command("signer.p12 out.pdf"), "not a valid PDF"},
         {command("in.pdf out.pdf", "--password-file in.pdf"), "the password is wrong"},
-        {command("moved.pdf out.pdf"), "readers can take the document in different ways"},
+        {command("altered.pdf out.pdf"), "The historical signature failed"},
         {command("in.pdf"), "usage: morvel-sign IN.pdf OUT.pdf"},
     };
     for (const auto& [line, message] : cases) {

@@ -28,6 +28,9 @@ new qualified Qualified; issue qualified middle 6 "qcStatements=critical,DER:300
 new reader Reader; issue reader middle 7 "keyUsage=keyEncipherment"
 new server Server; issue server middle 13 "extendedKeyUsage=serverAuth"
 new card Card; issue card middle 14 "extendedKeyUsage=serverAuth,1.3.6.1.5.5.7.3.36"
+new clock Clock; issue clock middle 15 "extendedKeyUsage=timeStamping"
+new web Web; issue web root 16 "$ca\nextendedKeyUsage=serverAuth"
+new host Host; issue host web 17 "keyUsage=digitalSignature"
 new narrow Narrow; issue narrow root 8 "$ca\nnameConstraints=critical,permitted;dirName:sec\n[sec]\nO=Own"
 new stranger Stranger; issue stranger narrow 9 "keyUsage=digitalSignature"
 new last Last; issue last root 10 "basicConstraints=CA:TRUE,pathlen:0\nkeyUsage=keyCertSign"
@@ -131,10 +134,11 @@ TEST_F(TrustStores, VerifiesChains) {
 
 TEST_F(TrustStores, LetsOnlyASigningCertificateSign) {
     const auto anchors = certificates({"root"});
-    const auto pool = certificates({"middle", "leaf", "card", "reader", "server"});
+    const auto pool =
+        certificates({"middle", "leaf", "card", "reader", "server", "clock", "host", "web"});
     for (const std::size_t person : {1, 2})
         EXPECT_EQ(verify_signer(anchors, pool[person], pool, current_time()), anchors[0]);
-    for (const std::size_t other : {3, 4})
+    for (const std::size_t other : {3, 4, 5, 6})
         EXPECT_THROW(verify_signer(anchors, pool[other], pool, current_time()), TrustError);
 }
 

@@ -52,9 +52,25 @@ TEST(VerifyDocument, AcceptsSoundSignaturesOfOthers) {
         EXPECT_EQ(trusted.signer_subject, "O=Test,CN=signer");
         EXPECT_TRUE(trusted.covers_whole_file);
         EXPECT_FALSE(trusted.modified_after_signing);
-        EXPECT_EQ(verify(file, nullptr).at(0).summary,
-                  "VALID (untrusted): no signature trust store configured");
+        const SignatureVerification untrusted = verify(file, nullptr).at(0);
+        EXPECT_TRUE(untrusted.summary.starts_with(
+            "VALID (untrusted): no signature trust store configured"));
+        // Others can put another certificate for the same key into most of these.
+        EXPECT_FALSE(trusted.is_signer_exchangeable);
+        EXPECT_EQ(untrusted.is_signer_exchangeable,
+                  !std::string(signer.options).ends_with("-cades"));
     }
+}
+
+// Only who has the key can sign a certificate with it.
+TEST(VerifyDocument, AHomeMadeCertificateCannotBeExchanged) {
+    const orvan::TempFolder folder;
+    make_key_file(folder.path(), "signer");
+    orvan::test::run_in(
+        folder.path(),
+        "openssl req -x509 -key signer.key -subj /CN=Ana -out own.pem && mv own.pem signer.pem");
+    EXPECT_EQ(verify(SignedFile(folder.path()).sign(), nullptr).at(0).summary,
+              "VALID (untrusted): no signature trust store configured");
 }
 
 TEST(VerifyDocument, FindsAChangeWithinTheSignedBytes) {
@@ -105,13 +121,25 @@ TEST(VerifyDocument, AStampByAnUnknownServerTellsNothingOfTheCertificate) {
 TEST(VerifyDocument, LeavesSha1Open) {
     const orvan::TempFolder folder;
     make_key_file(folder.path(), "signer");
-    orvan::Bytes file = *SignedFile(folder.path()).sign("signer", "-md sha1").bytes();
-    const auto status = [&] {
-        return verify_pdf_signatures({}, orvan::share(file)).signatures.at(0).status;
+    const auto sign =
+        "openssl cms -sign -binary -in digest -signer signer.pem -inkey signer.key "
+        "-outform DER -out value -nodetach ";
+    const auto sign_digest = [&](const std::string& options) {
+        return SignedFile(folder.path())
+            .add_signature("adbe.pkcs7.sha1",
+                           "openssl dgst -sha1 -binary -out digest signed && " + (sign + options));
     };
-    EXPECT_EQ(status(), SignatureStatus::Indeterminate);
-    file[orvan::as_text(file).find("Pay 100") + 4] = '9';
-    EXPECT_EQ(status(), SignatureStatus::Invalid);
+    for (const SignedFile& signed_file :
+         {SignedFile(folder.path()).sign("signer", "-md sha1"), sign_digest("-md sha1"),
+          sign_digest("-md sha256"), sign_digest("-noattr")}) {
+        orvan::Bytes file = *signed_file.bytes();
+        const auto status = [&] {
+            return verify_pdf_signatures({}, orvan::share(file)).signatures.at(0).status;
+        };
+        EXPECT_EQ(status(), SignatureStatus::Indeterminate);
+        file[orvan::as_text(file).find("Pay 100") + 4] = '9';
+        EXPECT_EQ(status(), SignatureStatus::Invalid);
+    }
 }
 
 TEST(VerifyDocument, AllowsHonestLaterRevisions) {

@@ -55,10 +55,9 @@ TEST(WritePdfObject, WritesStringsThatReadBackTheSame) {
 }
 
 TEST(Dictionary, KeepsTheOrderOfItsEntries) {
-    Dictionary dictionary{{"Type", Name{"Sig"}}, {"M", 1}, {"A", 2}};
+    Dictionary dictionary{{"Type", Name{"Sig"}}, {"M", 1}};
     dictionary.set("M", 3);
     dictionary.set("Z", 4);
-    dictionary.erase("A");
     EXPECT_EQ(written(dictionary), "<</Type /Sig/M 3/Z 4>>");
 }
 

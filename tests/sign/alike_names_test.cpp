@@ -21,6 +21,10 @@ TEST(AlikeNames, AreThoseThatPeopleTakeForOneAnother) {
              Pair{"Đorđe", "Djordje"},
              Pair{"Ana Popović", "POPOVIC ANA"},
              Pair{"Ana", "Аnа\u200B"},
+             Pair{"Ivan Ilić", "\u202EćilI navI"},  // shown from right to left
+             Pair{"Ivan Ilić", "Ivan\u3164Ilić"},   // with a letter that looks like a blank
+             Pair{"Ivan Ilić", "Ivan\u180EIlić"},
+             Pair{"Marko Petrović", "Petar Marković", false},
              Pair{"Ана", "Вера", false},
              Pair{"Ana Ilić", "Ana Lalić", false},
              Pair{"", "", false},

@@ -8,12 +8,14 @@
 
 #include "arguments.h"
 #include "base/file.h"
-#include "morvel/changes/revisions.h"
 #include "morvel/core/errors.h"
 #include "morvel/signer/sign_document.h"
 #include "morvel/signer/software_signer.h"
 #include "morvel/tsp/tsa_client.h"
-#include "morvel/verify/signature_fields.h"
+#include "pdf/handlers/opening.h"
+#include "pdf/handlers/signed_pages.h"
+#include "sign/document_bytes.h"
+#include "sign/signable.h"
 #include "signature_box.h"
 
 namespace {
@@ -57,22 +59,18 @@ std::size_t estimated_size(const morvel::Signer& signer) {
     return size;
 }
 
-// Readers repair a damaged file each in their own way: people would sign one text and see another.
-// What is signed already is only extended.
-void require_one_reading(const orvan::SharedBytes& file) {
-    if (morvel::list_signature_fields(file).records.empty() && morvel::has_trap(file)) {
-        throw std::runtime_error(
-            "readers can take the document in different ways; save it anew before it is signed");
-    }
-}
-
+// Through the same doors as in the window: what readers would take in different ways is written
+// plainly or refused, and a signature that spoils others is never written.
 void sign(const Arguments& arguments) {
     const morvel::SoftwareSigner signer = morvel::load_pkcs12_signer(
         read(arguments.key_file), read_password(arguments.password_file));
-    const orvan::SharedBytes file = orvan::share(read(arguments.input));
-
     morvel::SignerConfig config;
     config.field_name = new_field_name();
+    orvan::pdf::Engine engine;
+    const morvel::ComparerOf comparer = orvan::pdf::signed_pages_comparer(engine);
+    orvan::pdf::engine_load_document(engine, "file", orvan::share(read(arguments.input)), {});
+    const orvan::SharedBytes file = orvan::sign::document_to_sign(engine, "file");
+    orvan::sign::require_signable({.bytes = file, .comparer = comparer}, config.field_name);
     config.reason = arguments.reason;
     config.location = arguments.location;
     config.content_size = estimated_size(signer);
@@ -87,11 +85,12 @@ void sign(const Arguments& arguments) {
         config.timestamp_provider = timestamp->provider();
     }
 
-    const orvan::Bytes update = morvel::make_signature_update(file, signer, config);
+    const auto signed_file = orvan::share(morvel::sign_document(file, signer, config));
     if (timestamp) timestamp->require_success();
-    require_one_reading(file);
+    orvan::sign::require_sound_signatures({.bytes = signed_file, .comparer = comparer},
+                                          config.field_name);
     try {
-        orvan::write_joined_file(arguments.output, {*file, update});
+        orvan::write_file(arguments.output, *signed_file);
     } catch (const orvan::FileError& error) {
         throw std::runtime_error(arguments.output.string() + ": " + error.what());
     }

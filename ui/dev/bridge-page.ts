@@ -86,6 +86,7 @@ window.orvan = {
     installUpdate: async () => {},
     restart: async () => location.reload(),
     toggleFullscreen: async () => document.documentElement.requestFullscreen(),
+    isHeard: async () => false,
     say: async () => {},
     minimise: async () => {},
     comeBack: async () => {},

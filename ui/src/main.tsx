@@ -16,12 +16,14 @@ import './drawings/annotated';
 import './tools/all-tools';
 import { language } from './language/language';
 import { loadFirstPicture } from './viewer/first-picture';
+import { tellPlaceAgain } from './viewer/heard';
 import { notifyFailure } from './widgets/notices';
 import { followPixelRatio } from './widgets/pixel-ratio';
 import './workspace/workspace.css';
 import './app/contrast.css';
 
 addEventListener('keydown', handleKeys);
+addEventListener('focus', tellPlaceAgain);
 followPixelRatio();
 limitSelecting();
 speakMessages();

@@ -25,12 +25,6 @@ bool has_room(QPDFObjectHandle box) {
     return rect && std::abs(rect->width()) > least_side && std::abs(rect->height()) > least_side;
 }
 
-// NoZoom and NoRotate
-bool has_changing_size(QPDFObjectHandle annotation) {
-    QPDFObjectHandle flags = annotation.getKey("/F");
-    return flags.isInteger() && (flags.getIntValue() & (0x08 | 0x10));
-}
-
 std::string title_of(QPDFObjectHandle field) {
     return "the field " + quoted_name(field_name(field));
 }
@@ -83,17 +77,10 @@ bool is_well_formed(QPDFObjectHandle annotation) {
     QPDFObjectHandle state = annotation.getKey("/AS"), look = annotation.getKey("/AP");
     QPDFObjectHandle value = annotation.getKey("/V"), place = annotation.getKey("/Rect");
     return (place.isNull() ? inherited(annotation, "/Rect").isNull() : is_place(place)) &&
-           (state.isNull() || state.isName()) && (look.isNull() || look.isDictionary()) &&
+           (state.isNull() || state.isName()) &&
+           (look.isNull() || (look.isDictionary() && look.hasKey("/N"))) &&
            (value.isNull() || value.isString() || value.isName() || value.isArray() ||
             value.isStream() || is_signature_field(annotation));
-}
-
-// Some viewers draw what others have no room or no look for.
-bool is_drawn_by_some(QPDFObjectHandle widget) {
-    if (has_blank_look(widget)) return false;
-    QPDFObjectHandle normal = widget.getKey("/AP").getKeyIfDict("/N");
-    return normal.isNull() || (!has_room(widget.getKey("/Rect")) &&
-                               (!normal.isStream() || has_room(normal.getDict().getKey("/BBox"))));
 }
 
 // Shows nothing, though others may find it on the page.
@@ -127,24 +114,6 @@ bool is_known_kind(QPDFObjectHandle annotation) {
            std::ranges::all_of(annotation.getKeys(), [&](const std::string& key) {
                return of_fields.contains(key) || (is_shown && of_widgets.contains(key));
            });
-}
-
-// Some viewers mark these words themselves, whatever the look says.
-bool marks_words_elsewhere(QPDFObjectHandle comment) {
-    constexpr double rounding = 3;
-    const auto rect = orvan::pdfobj::read_rect(comment.getKey("/Rect"));
-    const auto room = orvan::pdfobj::room_without_appearance(comment);
-    if (!room || !comment.hasKey("/QuadPoints")) return false;
-    const auto place = rect->normalised();
-    return room->left < place.left - rounding || room->right > place.right + rounding ||
-           room->bottom < place.bottom - rounding || room->top > place.top + rounding;
-}
-
-// Without a look all know where an icon or a marker goes, but not what else looks like.
-bool is_drawn_in_many_ways(QPDFObjectHandle comment) {
-    static const std::set<std::string> plain{"/Text",      "/Popup",     "/Highlight",
-                                             "/Underline", "/StrikeOut", "/Squiggly"};
-    return shown_look(comment).isNull() && !plain.contains(comment.getKey("/Subtype").getName());
 }
 
 // Whatever fields of other kinds do not bring themselves, viewers draw.
@@ -215,8 +184,6 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     if (!is_seen && is_own) return true;
     if (is_by_an_authority()) return false;
     revision_.only_preserves = false;
-    // Some programs leave a field out of the form that stands on a page.
-    if (is_signature_field(annotation) && stood_on_page(id_of(annotation))) return true;
     // Viewers take all fields of one name for one field, and show the value of any of them.
     if (annotation.hasKey("/T")) new_names_.insert(field_name(annotation));
     // Notes and frames can stand below a signature field too, and viewers draw those.
@@ -233,18 +200,6 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
            std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {
                return may_add(kid, depth + 1);
            });
-}
-
-// Whatever it says itself about its page.
-bool AnnotationJudge::stood_on_page(ObjectId annotation) {
-    if (!on_pages_) {
-        on_pages_.emplace();
-        for (QPDFObjectHandle page : orvan::pdfobj::read_pages(before_)) {
-            for (const auto& [position, other] : orvan::pdfobj::page_annot_refs(page))
-                on_pages_->insert(id_of(other));
-        }
-    }
-    return annotation != ObjectId() && on_pages_->contains(annotation);
 }
 
 bool AnnotationJudge::may_correct(ObjectId annotation) {
@@ -279,15 +234,10 @@ bool AnnotationJudge::fill_in(const std::string& what) {
 
 void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
     if (new_names_.empty() && filled_.empty()) return;
-    for (const ObjectId id : filled_) {
-        QPDFObjectHandle field = after_.object(id);
-        if (!is_well_formed(field)) revision_.object_to(title_of(field) + " is none any more");
-    }
     for (const ObjectId id : with_widgets(std::vector(filled_.begin(), filled_.end()))) {
-        if (says_other_than_its_value(after_.object(id))) {
-            revision_.object_to(title_of(after_.object(id)) +
-                                " shows something else than its value");
-        }
+        QPDFObjectHandle field = after_.object(id);
+        if (!is_well_formed(field) || says_other_than_its_value(field))
+            revision_.object_to(title_of(field) + " shows something else than its value");
     }
     for (const ObjectId id : annotations) {
         QPDFObjectHandle field = before_.object(id);
@@ -310,6 +260,7 @@ void AnnotationJudge::note_drawn_pages() {
     std::set<ObjectId> drawn = with_widgets(std::vector(filled_.begin(), filled_.end()));
     if (is_by_a_person()) drawn.insert(own_.begin(), own_.end());
     if (drawn.empty() && comments_.empty() && places_.empty()) return;
+    constexpr long long no_zoom_or_rotation = 0x08 | 0x10;
     std::size_t index = 0, signature_count = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
         DrawnPage drawn_page{index++};
@@ -318,21 +269,15 @@ void AnnotationJudge::note_drawn_pages() {
                 if (!is_unseen_annotation(annotation))
                     drawn_page.looks.push_back({id_of(annotation), true});
                 revision_.note_comment(drawn_page.page);
-                if (is_drawn_in_many_ways(annotation) || marks_words_elsewhere(annotation)) {
-                    revision_.doubt = "only some viewers draw a comment on page " +
-                                      std::to_string(drawn_page.page + 1);
-                }
                 continue;
             }
             if (places_.contains(id_of(annotation)))  // which viewers show in a colour of theirs
                 drawn_page.looks.push_back({id_of(annotation)});
             if (!belongs_to(drawn, annotation) || shows_nothing(annotation)) continue;
-            if (has_changing_size(annotation)) {
+            QPDFObjectHandle flags = QPDFObjectHandle(annotation).getKey("/F");
+            if (flags.isInteger() && (flags.getIntValue() & no_zoom_or_rotation)) {
                 revision_.object_to("the size of " + title_of(annotation) +
                                     " depends on how the page is shown");
-            }
-            if (is_drawn_by_some(annotation)) {
-                revision_.object_to("only some viewers draw " + title_of(annotation));
             }
             if (is_own(annotation) && ++signature_count > revision_.signed_fields.size()) {
                 revision_.object_to("the signature " + quoted_name(field_name(annotation)) +

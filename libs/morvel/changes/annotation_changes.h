@@ -54,7 +54,6 @@ class AnnotationJudge {
 
     bool is_by_a_person() const { return revision_.has_signature; }
     bool is_by_an_authority() const { return revision_.has_doc_timestamp && !is_by_a_person(); }
-    bool stood_on_page(ObjectId annotation);
     std::set<ObjectId> with_widgets(std::span<const ObjectId> fields) const;
 
     RevisionInfo& revision_;
@@ -63,9 +62,8 @@ class AnnotationJudge {
     std::set<ObjectId> own_;  // the fields of the revision's signatures, with their widgets
     std::set<ObjectId> filled_;
     std::set<ObjectId> comments_;
-    std::set<ObjectId> places_;                   // new ones for the signatures of others
-    std::set<std::string> new_names_;             // of fields
-    std::optional<std::set<ObjectId>> on_pages_;  // before, once it was asked for
+    std::set<ObjectId> places_;        // new ones for the signatures of others
+    std::set<std::string> new_names_;  // of fields
     std::size_t addition_count_ = 0;
 };
 

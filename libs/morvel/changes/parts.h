@@ -46,9 +46,8 @@ enum class Part : std::uint8_t {
 // Whether an entry may become another one, beyond what its own part allows.
 enum class May : std::uint8_t {
     Stay,
-    Begin,     // where there was none, an empty one counts as signed
-    Come,      // where there was none, whatever it is
-    ComeBare,  // the same for an empty one
+    Begin,  // where there was none, an empty one counts as signed
+    Come,   // where there was none, whatever it is
     Change,
     Renumber,  // as long as pages and annotations keep their tags
     Lock,      // flags that keep people from changing a field

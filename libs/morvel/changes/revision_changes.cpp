@@ -128,7 +128,7 @@ class Walk {
         if (key_of(before_.document) != key_of(after_.document))
             info_.object_to("the encryption was changed");
         if (!are_properties_kept(before_.document, after_.document))
-            info_.object_to("the document's title or author was changed");
+            info_.object_to("the document's title, author or date was changed");
         // The catalog may have got a new number.
         QPDFObjectHandle former = before_.document.catalog(), present = after_.document.catalog();
         for (const QPDFObjectHandle& catalog : {present, former})
@@ -303,8 +303,6 @@ class Walk {
         switch (step.may) {
             case May::Come:
                 return before.isNull();
-            case May::ComeBare:
-                return before.isNull() && after.isDictionary() && after.getKeys().empty();
             case May::Change:
                 return true;
             case May::Renumber:

@@ -1,9 +1,12 @@
 #include "whole_document.h"
 
-#include <algorithm>
-#include <array>
-#include <map>
+#include <libxml/parser.h>
 
+#include <algorithm>
+#include <map>
+#include <memory>
+
+#include "base/unicode.h"
 #include "field_value.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
@@ -44,100 +47,97 @@ std::string text_of(QPDFObjectHandle tags) {
     return tags.isArray() ? tags.unparseResolved() : tags.unparse();
 }
 
-// One state of a form, for an annotation that may have resources of its own.
-struct Style {
-    QPDFObjectHandle form;
-    QPDFObjectHandle resources;
-    bool draws_all = false;  // though fields have looks
-
-    bool has_font(const std::string& name) {
-        return std::ranges::any_of(
-            std::array{form.getKeyIfDict("/DR"), resources}, [&](QPDFObjectHandle holder) {
-                return !holder.getKeyIfDict("/Font").getKeyIfDict(name).isNull();
-            });
-    }
-};
-
-// What a text takes from there. Only new ones may come, so one that was there is still the same.
-std::string fonts_from_form(std::string_view content, QPDFObjectHandle own_fonts, Style style) {
-    std::string found;
-    for (const std::string& name : names_in(content)) {
-        const bool is_own = !own_fonts.getKeyIfDict(name).isNull();
-        if (!is_own && style.has_font(name)) found += name;
-    }
-    return found;
-}
-
-// An appearance that lacks a font gets it from the form.
-std::string fonts_of_look(QPDFObjectHandle look, Style style) {
-    std::string fonts;
-    if (look.isDictionary()) {
-        for (auto [state, one] : look.getDictAsMap())
-            if (one.isStream()) fonts += fonts_of_look(one, style);
-    }
-    if (look.isStream()) {
-        fonts += fonts_from_form(drawing_text(look, Part::Look),
-                                 look.getDict().getKey("/Resources").getKeyIfDict("/Font"), style);
-    }
-    return fonts;
-}
-
-// What viewers take from the form to draw the annotation.
-std::string taken_from_form(QPDFObjectHandle annotation, Style style) {
-    QPDFObjectHandle look = annotation.getKey("/AP").getKeyIfDict("/N");
+// What viewers take from the form and from the annotation's `own` resources to draw it. Fonts may
+// come there, as long as no signed text names them.
+std::string taken_from_form(QPDFObjectHandle annotation, QPDFObjectHandle form,
+                            QPDFObjectHandle own, bool draws_all) {
     std::string taken;
-    if (!look.isNull()) {
-        // Where the form asks for it, this window draws values anew, too, which pictures show.
-        QPDFObjectHandle draws_all = style.form.getKeyIfDict("/NeedAppearances");
-        taken = fonts_of_look(look, style) + (has_caption(annotation) ? draws_all.unparse() : "");
-        if (!style.draws_all || !is_field(annotation)) return taken;
+    const auto add_fonts = [&](const std::string& text, QPDFObjectHandle known) {
+        for (const std::string& name : names_in(text)) {
+            for (QPDFObjectHandle resources : {form.getKeyIfDict("/DR"), own}) {
+                const bool has_font = !resources.getKeyIfDict("/Font").getKeyIfDict(name).isNull();
+                if (has_font && known.getKeyIfDict(name).isNull()) taken += name;
+            }
+        }
+    };
+    QPDFObjectHandle look = annotation.getKey("/AP").getKeyIfDict("/N");
+    std::vector<QPDFObjectHandle> looks{look};
+    if (look.isDictionary())
+        for (const auto& [state, one] : look.getDictAsMap())
+            looks.push_back(one);
+    for (QPDFObjectHandle one : looks) {
+        if (one.isStream())
+            add_fonts(drawing_text(one, Part::Look),
+                      one.getDict().getKey("/Resources").getKeyIfDict("/Font"));
     }
-    if (is_field(annotation) && shows_nothing_without_look(annotation)) return taken;
-    QPDFObjectHandle text_style = inherited(annotation, "/DA");
-    if (text_style.isNull()) text_style = style.form.getKeyIfDict("/DA");
-    QPDFObjectHandle alignment = inherited(annotation, "/Q");
-    if (alignment.isNull()) alignment = style.form.getKeyIfDict("/Q");
-    const std::string text = text_style.isString() ? text_style.getStringValue() : "";
-    return taken + text + alignment.unparse() +
-           fonts_from_form(text, QPDFObjectHandle::newNull(), style);
+    // Where the form asks for it, this window draws values anew, too, which pictures show.
+    if (!look.isNull() && has_caption(annotation))
+        taken += form.getKeyIfDict("/NeedAppearances").unparse();
+    const bool is_shown = !look.isNull() && !(draws_all && is_field(annotation));
+    if (is_shown || (is_field(annotation) && shows_nothing_without_look(annotation))) return taken;
+    for (const char* key : {"/DA", "/Q"}) {
+        QPDFObjectHandle style = inherited(annotation, key);
+        if (style.isNull()) style = form.getKeyIfDict(key);
+        taken += style.unparse();
+        if (style.isString()) add_fonts(style.getStringValue(), QPDFObjectHandle::newNull());
+    }
+    return taken;
 }
 
-// What the document says of itself, under the name that the metadata have for it.
+// What the document says of itself, each text with the entry to which it belongs.
 using Properties = std::set<std::pair<std::string, std::string>>;
 
-// What stands between the tags of this element, in whatever order and languages.
-void add_texts(std::string_view xml, const std::string& element, Properties& texts) {
-    const std::size_t begin = xml.find("<" + element), end = xml.find("</" + element, begin);
-    if (begin == xml.npos || end == xml.npos) return;
-    for (std::size_t at = begin; at < end;) {
-        const std::size_t text = std::min(xml.find('>', at), end - 1) + 1;
-        at = std::min(xml.find('<', text), end);
-        const std::string_view found = xml.substr(text, at - text);
-        if (found.find_first_not_of(" \t\r\n") != found.npos) texts.emplace(element, found);
+std::string_view view(const xmlChar* text) {
+    return text != nullptr ? reinterpret_cast<const char*>(text) : std::string_view();
+}
+
+// Where metadata repeat what people see, in whatever vocabulary; else empty.
+std::string entry_for(const xmlChar* name) {
+    static const std::map<std::string_view, std::string> entries{
+        {"title", "/Title"},       {"Title", "/Title"},       {"creator", "/Author"},
+        {"Author", "/Author"},     {"Subject", "/Subject"},   {"description", "/Subject"},
+        {"Keywords", "/Keywords"}, {"CreateDate", "created"},
+    };
+    const auto found = entries.find(view(name));
+    return found == entries.end() ? "" : found->second;
+}
+
+// The nodes beside this one, too. The parser limits how deep they lie.
+void add_texts(const xmlNode* node, const std::string& entry, Properties& texts) {
+    for (; node != nullptr; node = node->next) {
+        const bool is_text = node->type == XML_TEXT_NODE || node->type == XML_CDATA_SECTION_NODE;
+        if (is_text && !entry.empty() && !orvan::is_all_white_space(view(node->content)))
+            texts.emplace(entry, view(node->content));
+        if (node->type != XML_ELEMENT_NODE) continue;
+        for (const xmlAttr* attribute = node->properties; attribute; attribute = attribute->next)
+            add_texts(attribute->children, entry_for(attribute->name), texts);
+        add_texts(node->children, entry.empty() ? entry_for(node->name) : entry, texts);
     }
+}
+
+void add_metadata(QPDFObjectHandle stream, Properties& texts) {
+    constexpr std::size_t largest_metadata = 1 << 24;
+    orvan::Bytes packet;
+    if (!stream.isStream() ||
+        !orvan::pdfobj::append_decoded_data(packet, stream, largest_metadata)) {
+        return;
+    }
+    const std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> xml(
+        xmlReadMemory(
+            reinterpret_cast<const char*>(packet.data()), static_cast<int>(packet.size()), nullptr,
+            nullptr, XML_PARSE_RECOVER | XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING),
+        xmlFreeDoc);
+    if (xml) add_texts(xmlDocGetRootElement(xml.get()), "", texts);
 }
 
 Properties stated_properties(const Document& document) {
-    constexpr std::size_t largest_metadata = 1 << 24;
-    constexpr std::pair<const char*, const char*> names[] = {{"/Title", "dc:title"},
-                                                             {"/Author", "dc:creator"},
-                                                             {"/Subject", "dc:description"},
-                                                             {"/Keywords", "pdf:Keywords"}};
     Properties texts;
     QPDFObjectHandle information = document.trailer().getKey("/Info");
-    for (const auto& [key, element] : names) {
+    for (const char* key : {"/Title", "/Author", "/Subject", "/Keywords", "/CreationDate"}) {
         QPDFObjectHandle text = information.getKeyIfDict(key);
-        if (text.isString())
-            texts.emplace(element, orvan::pdfobj::decode_text(text.getStringValue()));
+        if (text.isString()) texts.emplace(key, orvan::pdfobj::decode_text(text.getStringValue()));
     }
-    orvan::Bytes metadata;
-    QPDFObjectHandle stream = document.catalog().getKey("/Metadata");
-    if (!stream.isStream() ||
-        !orvan::pdfobj::append_decoded_data(metadata, stream, largest_metadata)) {
-        return texts;
-    }
-    for (const char* element : {"dc:title", "dc:creator", "dc:description"})
-        add_texts(orvan::as_text(metadata), element, texts);
+    add_metadata(document.catalog().getKey("/Metadata"), texts);
     return texts;
 }
 
@@ -157,7 +157,7 @@ bool are_tags_kept(const Document& before, const Document& after) {
 }
 
 bool are_properties_kept(const Document& before, const Document& after) {
-    return std::ranges::includes(stated_properties(before), stated_properties(after));
+    return stated_properties(before) == stated_properties(after);
 }
 
 std::set<std::string> names_in(std::string_view content) {
@@ -177,20 +177,19 @@ bool are_values_drawn_otherwise(const Document& before, const Document& after) {
     QPDFObjectHandle present = after.catalog().getKey("/AcroForm");
     QPDFObjectHandle asks = present.getKeyIfDict("/NeedAppearances");
     const bool draws_all = asks.isBool() && asks.getBoolValue();
-    return std::ranges::any_of(orvan::pdfobj::read_pages(before), [&](QPDFObjectHandle page) {
+    for (QPDFObjectHandle page : orvan::pdfobj::read_pages(before)) {
         QPDFObjectHandle annotations = page.getKey("/Annots");
-        return annotations.isArray() &&
-               std::ranges::any_of(
-                   annotations.getArrayAsVector(), [&](QPDFObjectHandle annotation) {
-                       if (!annotation.isDictionary()) return false;
-                       QPDFObjectHandle now =
-                           annotation.isIndirect() ? after.object(id_of(annotation)) : annotation;
-                       Style old_style{former, inherited(annotation, "/DR"), draws_all};
-                       Style new_style{present, inherited(now, "/DR"), draws_all};
-                       return taken_from_form(annotation, old_style) !=
-                              taken_from_form(annotation, new_style);
-                   });
-    });
+        if (!annotations.isArray()) continue;
+        for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
+            if (!annotation.isDictionary()) continue;
+            QPDFObjectHandle now =
+                annotation.isIndirect() ? after.object(id_of(annotation)) : annotation;
+            if (taken_from_form(annotation, former, inherited(annotation, "/DR"), draws_all) !=
+                taken_from_form(annotation, present, inherited(now, "/DR"), draws_all))
+                return true;
+        }
+    }
+    return false;
 }
 
 }  // namespace morvel

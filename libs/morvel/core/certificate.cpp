@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/unicode.h"
 #include "der_fields.h"
 #include "openssl.h"
 
@@ -21,13 +22,6 @@ DerTlv take(ByteView& rest, std::uint8_t tag, const char* what) {
     return element;
 }
 
-UtcTime take_time(ByteView& rest, const char* what) {
-    const DerTlv element = take_element(rest, what);
-    if (element.tag == 0x17) return parse_utc_time(element.value);
-    if (element.tag == 0x18) return parse_generalized_time(element.value);
-    throw DerError(std::string(what) + ": unexpected tag");
-}
-
 std::string name_text(const X509_NAME* name) {
     // Without ESC_MSB, or every letter beyond ASCII would come out as hexadecimal pairs.
     constexpr unsigned long flags = XN_FLAG_RFC2253 & ~ASN1_STRFLGS_ESC_MSB;
@@ -35,7 +29,7 @@ std::string name_text(const X509_NAME* name) {
     if (!out || X509_NAME_print_ex(out.get(), name, 0, flags) < 0) return {};
     char* text = nullptr;
     const long length = BIO_get_mem_data(out.get(), &text);
-    return length > 0 ? std::string(text, static_cast<std::size_t>(length)) : std::string();
+    return orvan::seen_text({text, length > 0 ? static_cast<std::size_t>(length) : 0});
 }
 
 std::optional<std::string> common_name_of(const X509_NAME* name) {
@@ -48,9 +42,10 @@ std::optional<std::string> common_name_of(const X509_NAME* name) {
     const int length =
         ASN1_STRING_to_UTF8(&text, X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, found)));
     if (length < 0) return std::nullopt;
-    std::string result(reinterpret_cast<const char*>(text), static_cast<std::size_t>(length));
+    std::string seen =
+        orvan::seen_text({reinterpret_cast<const char*>(text), static_cast<std::size_t>(length)});
     OPENSSL_free(text);
-    return result;
+    return seen;
 }
 
 }  // namespace
@@ -80,8 +75,8 @@ void Certificate::Decoded::read_tbs(ByteView fields) {
     take(fields, 0x30, "signature");
     issuer = take(fields, 0x30, "issuer").whole;
     ByteView validity = take(fields, 0x30, "validity").value;
-    not_before = take_time(validity, "notBefore");
-    not_after = take_time(validity, "notAfter");
+    not_before = parse_time(take_element(validity, "notBefore"));
+    not_after = parse_time(take_element(validity, "notAfter"));
     subject = take(fields, 0x30, "subject").whole;
     public_key_info = take(fields, 0x30, "subjectPublicKeyInfo").whole;
     while (!fields.empty()) {

@@ -15,10 +15,10 @@ struct Collection {
     UtcTime time;  // the validation time, or now
     RevocationData result;
 
-    const Certificate* verify_chain(const TrustStore& store) {
+    const Certificate* verify_chain(const TrustStore& store, const std::vector<Certificate>& pool) {
         try {
             const Certificate& anchor =
-                verify_chain_against_trust_store(store.anchors, result.chain, time);
+                verify_signer(store.anchors, result.chain.front(), pool, time);
             result.trust_anchor_subject = anchor.subject_text();
             return &anchor;
         } catch (const TrustError& error) {
@@ -66,7 +66,7 @@ RevocationData collect_revocation_data(const Certificate& leaf,
         options, ocsp, crl, validation_time, validation_time.value_or(options.clock()), {}};
     RevocationData& result = collection.result;
     result.chain = build_certificate_chain(leaf, pool);
-    const Certificate* anchor = collection.verify_chain(store);
+    const Certificate* anchor = collection.verify_chain(store, pool);
     for (std::size_t i = 0; i < result.chain.size(); ++i) {
         const bool last = i + 1 == result.chain.size();
         collection.add_entry(i, last ? anchor : &result.chain[i + 1]);

@@ -166,8 +166,8 @@ SignedUpdate write_update(const orvan::SharedBytes& file, const SignerConfig& co
 
 }  // namespace
 
-Bytes make_signature_update(const orvan::SharedBytes& file, const Signer& signer,
-                            const SignerConfig& config) {
+Bytes sign_document(const orvan::SharedBytes& file, const Signer& signer,
+                    const SignerConfig& config) {
     if (config.algorithm_registry) check_algorithms(*config.algorithm_registry, signer);
     const std::size_t reserved_size =
         config.content_size + (config.timestamp_provider ? timestamp_size : 0);
@@ -187,16 +187,10 @@ Bytes make_signature_update(const orvan::SharedBytes& file, const Signer& signer
     // The digits that are left over stay the zeros that they are.
     std::ranges::copy(orvan::hex_upper(cms),
                       update.appended.begin() + static_cast<std::ptrdiff_t>(digits_start));
-    return std::move(update.appended);
-}
-
-Bytes sign_document(const orvan::SharedBytes& file, const Signer& signer,
-                    const SignerConfig& config) {
-    const Bytes update = make_signature_update(file, signer, config);
     Bytes signed_file;
-    signed_file.reserve(file->size() + update.size());
+    signed_file.reserve(file->size() + update.appended.size());
     orvan::append(signed_file, *file);
-    orvan::append(signed_file, update);
+    orvan::append(signed_file, update.appended);
     return signed_file;
 }
 

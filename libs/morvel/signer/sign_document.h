@@ -12,8 +12,4 @@ namespace morvel {
 Bytes sign_document(const orvan::SharedBytes& file, const Signer& signer,
                     const SignerConfig& config);
 
-// Only what follows the file's own bytes, for whoever writes both without holding them twice.
-Bytes make_signature_update(const orvan::SharedBytes& file, const Signer& signer,
-                            const SignerConfig& config);
-
 }  // namespace morvel

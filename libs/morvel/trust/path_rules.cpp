@@ -50,7 +50,7 @@ void check_path_rules(std::span<const Certificate> chain, const Certificate& anc
     X509_VERIFY_PARAM* rules = X509_STORE_CTX_get0_param(check.get());
     // The anchor need not be a root. The caller has looked at the times.
     X509_VERIFY_PARAM_set_flags(rules, X509_V_FLAG_PARTIAL_CHAIN | X509_V_FLAG_NO_CHECK_TIME);
-    X509_VERIFY_PARAM_set_auth_level(rules, 1);  // RSA keys of 1024 bits and more
+    X509_VERIFY_PARAM_set_auth_level(rules, 2);  // RSA keys of 2048 bits and more
     X509_STORE_CTX_set_verify_cb(check.get(), judge_problem);
     if (X509_verify_cert(check.get()) == 1) return;
     const int error = X509_STORE_CTX_get_error(check.get());
@@ -61,16 +61,15 @@ void check_path_rules(std::span<const Certificate> chain, const Certificate& anc
                          X509_verify_cert_error_string(error));
 }
 
-bool is_for_machines(const Certificate& certificate) {
-    const std::unique_ptr<EXTENDED_KEY_USAGE, Release<EXTENDED_KEY_USAGE_free>> purposes(
+std::optional<std::set<int>> stated_purposes(const Certificate& certificate) {
+    const std::unique_ptr<EXTENDED_KEY_USAGE, Release<EXTENDED_KEY_USAGE_free>> list(
         static_cast<EXTENDED_KEY_USAGE*>(
             X509_get_ext_d2i(certificate.x509(), NID_ext_key_usage, nullptr, nullptr)));
-    if (!purposes) return false;
-    for (int i = 0; i < sk_ASN1_OBJECT_num(purposes.get()); ++i) {
-        const int purpose = OBJ_obj2nid(sk_ASN1_OBJECT_value(purposes.get(), i));
-        if (purpose != NID_server_auth && purpose != NID_OCSP_sign) return false;
-    }
-    return true;
+    if (!list) return std::nullopt;
+    std::set<int> purposes;
+    for (int i = 0; i < sk_ASN1_OBJECT_num(list.get()); ++i)
+        purposes.insert(OBJ_obj2nid(sk_ASN1_OBJECT_value(list.get(), i)));
+    return purposes;
 }
 
 }  // namespace morvel

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <set>
 #include <span>
 
 #include "../core/certificate.h"
@@ -11,8 +13,7 @@ namespace morvel {
 // starts with the leaf; `anchor` is its last certificate or issued that one. Throws TrustError.
 void check_path_rules(std::span<const Certificate> chain, const Certificate& anchor);
 
-// Whether the certificate states purposes and all of them are those of machines, such as web
-// servers, which anybody can have without showing who they are.
-bool is_for_machines(const Certificate& certificate);
+// What the certificate is for, in OpenSSL's numbers; none when it does not say so.
+std::optional<std::set<int>> stated_purposes(const Certificate& certificate);
 
 }  // namespace morvel

@@ -1,5 +1,7 @@
 #include "trust_store.h"
 
+#include <openssl/objects.h>
+
 #include <algorithm>
 
 #include "../core/errors.h"
@@ -70,6 +72,14 @@ const Certificate& find_issuing_anchor(const std::vector<Certificate>& anchors,
     throw TrustError(TrustError::Kind::UntrustedRoot, top.issuer_text());
 }
 
+// Such as web servers, whose certificates anybody can have without showing who they are. An issuer
+// can vouch for nothing else than it is for itself.
+bool is_for_machines(const Certificate& certificate) {
+    static const std::set<int> of_machines{NID_server_auth, NID_OCSP_sign, NID_time_stamp};
+    const auto purposes = stated_purposes(certificate);
+    return purposes && std::ranges::includes(of_machines, *purposes);
+}
+
 }  // namespace
 
 std::vector<Certificate> build_certificate_chain(const Certificate& leaf,
@@ -121,16 +131,16 @@ const Certificate& verify_chain_against_trust_store(const std::vector<Certificat
 
 const Certificate& verify_signer(const std::vector<Certificate>& anchors, const Certificate& signer,
                                  const std::vector<Certificate>& pool, UtcTime time) {
-    const Certificate& anchor =
-        verify_chain_against_trust_store(anchors, build_certificate_chain(signer, pool), time);
+    const std::vector<Certificate> chain = build_certificate_chain(signer, pool);
+    const Certificate& anchor = verify_chain_against_trust_store(anchors, chain, time);
     try {
         check_signing_usage(signer);
     } catch (const LtvError& error) {
         throw TrustError(TrustError::Kind::SignatureVerification, error.what());
     }
-    if (is_for_machines(signer)) {
+    if (std::ranges::any_of(chain, is_for_machines)) {
         throw TrustError(TrustError::Kind::SignatureVerification,
-                         "the signer's certificate is for servers, not for people");
+                         "the signer's certificate, or an issuer's, is for machines only");
     }
     return anchor;
 }

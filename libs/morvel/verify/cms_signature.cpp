@@ -19,6 +19,20 @@ std::optional<Bytes> digest_spans(const SignedSpans& spans, const std::string& o
     return std::nullopt;
 }
 
+void note_old_digest(std::string_view oid, CmsCheckResult& result) {
+    if (result.unsupported_algorithm) return;
+    result.unsupported_algorithm = "unsupported hash algorithm OID: " + std::string(oid);
+    result.findings.push_back(*result.unsupported_algorithm);
+}
+
+void compare_digests(ByteView stated, ByteView found, CmsCheckResult& result) {
+    result.message_digest_matches =
+        !result.message_digest_differs && std::ranges::equal(stated, found);
+    if (result.message_digest_matches || result.message_digest_differs) return;
+    result.message_digest_differs = true;
+    result.findings.push_back("messageDigest does not match data hash");
+}
+
 void check_message_digest(const ReceivedSigner& signer, const std::optional<SignedSpans>& spans,
                           CmsCheckResult& result) {
     const auto attribute = signer.signed_attributes.find(message_digest_oid);
@@ -27,17 +41,9 @@ void check_message_digest(const ReceivedSigner& signer, const std::optional<Sign
         return;
     }
     const std::string oid = signer.digest_oid();
-    if (!digest_algorithm_from_oid(oid)) {
-        result.unsupported_algorithm = "unsupported hash algorithm OID: " + oid;
-        result.findings.push_back(*result.unsupported_algorithm);
-    }
+    if (!digest_algorithm_from_oid(oid)) note_old_digest(oid, result);
     const std::optional<Bytes> digest = spans ? digest_spans(*spans, oid) : Bytes();
-    if (!digest) return;
-    result.message_digest_matches = std::ranges::equal(read_der_tlv(*attribute).value, *digest);
-    result.message_digest_differs = !result.message_digest_matches;
-    if (result.message_digest_differs) {
-        result.findings.push_back("messageDigest does not match data hash");
-    }
+    if (digest) compare_digests(read_der_tlv(*attribute).value, *digest, result);
 }
 
 struct AlgorithmIdentifier {
@@ -142,13 +148,10 @@ Answer check_binding(const ReceivedSigner& signer, std::string_view oid, const s
 std::optional<UtcTime> read_time(const std::optional<ByteView>& element) {
     if (!element) return std::nullopt;
     try {
-        const DerTlv time = read_der_tlv(*element);
-        if (time.tag == 0x17) return parse_utc_time(time.value);
-        if (time.tag == 0x18) return parse_generalized_time(time.value);
+        return parse_time(read_der_tlv(*element));
     } catch (const DerError&) {
-        // No readable time: none.
+        return std::nullopt;
     }
-    return std::nullopt;
 }
 
 void check_signature(const ReceivedCms& cms, CmsCheckResult& result) {
@@ -174,7 +177,8 @@ void check_signature(const ReceivedCms& cms, CmsCheckResult& result) {
 
 }  // namespace
 
-CmsCheckResult verify_cms_signature(ByteView contents, const std::optional<SignedSpans>& spans) {
+CmsCheckResult verify_cms_signature(ByteView contents, std::optional<SignedSpans> spans,
+                                    bool holds_digest) {
     const ReceivedCms cms(contents, {});
     const ReceivedSigner& signer = cms.signer();
 
@@ -190,6 +194,12 @@ CmsCheckResult verify_cms_signature(ByteView contents, const std::optional<Signe
     result.signer_certificate = cms.find_signer_certificate();
     if (!result.signer_certificate) {
         result.findings.push_back("signer certificate not found in embedded certificates");
+    }
+    if (holds_digest && spans) {
+        const ByteView digest = cms.content().value_or(ByteView());
+        note_old_digest(sha1_oid, result);
+        compare_digests(digest, compute_sha1({spans->first, spans->second}), result);
+        spans = SignedSpans{digest, {}};
     }
     check_message_digest(signer, spans, result);
     check_algorithm_protection(signer, result);

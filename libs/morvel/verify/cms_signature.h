@@ -35,7 +35,9 @@ struct CmsCheckResult {
 };
 
 // Checks the CMS in a signature's /Contents against the bytes that it covers (none when they leave
-// the file). Throws VerifyError when the CMS cannot be taken apart.
-CmsCheckResult verify_cms_signature(ByteView contents, const std::optional<SignedSpans>& spans);
+// the file). An old kind `holds_digest`: it signs the SHA-1 value of these bytes, which it brings.
+// Throws VerifyError when the CMS cannot be taken apart.
+CmsCheckResult verify_cms_signature(ByteView contents, std::optional<SignedSpans> spans,
+                                    bool holds_digest = false);
 
 }  // namespace morvel

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "../core/errors.h"
+#include "../core/raw_signature.h"
 #include "base/unicode.h"
 #include "pdfobj/text_string.h"
 #include "signature_contents.h"
@@ -25,11 +26,15 @@ void append(std::vector<std::string>& findings, const std::vector<std::string>& 
 
 CmsOutcome judge_cms(const CmsCheckResult& cms) {
     using Kind = CmsOutcome::Kind;
-    if (!cms.has_signed_attributes) {
+    if (!cms.has_signed_attributes && !cms.message_digest_differs) {
         return {Kind::Indeterminate, "direct CMS signature without signed attributes"};
     }
-    // An algorithm that is not supported leaves the question open; a digest that differs does not.
-    if (cms.unsupported_algorithm && !cms.message_digest_differs) {
+    // Without a certificate or a known algorithm the question stays open, unless the digest
+    // differs.
+    if (!cms.message_digest_differs && !cms.signer_certificate) {
+        return {Kind::Indeterminate, "signer certificate not found in embedded certificates"};
+    }
+    if (!cms.message_digest_differs && cms.unsupported_algorithm) {
         return {Kind::Indeterminate, *cms.unsupported_algorithm};
     }
     if (!cms.signature_verified) {
@@ -121,7 +126,6 @@ void check_revocation(const VerifyOptions& options, const std::vector<Certificat
     append(result.findings, data.messages);
     result.trust_anchor_subject = std::move(data.trust_anchor_subject);
     result.revocation = std::move(data.overall);
-    result.revocation_entries = std::move(data.entries);
 }
 
 void check_chain(const VerifyOptions& options, const std::vector<Certificate>& pool,
@@ -170,6 +174,15 @@ void check_validity_period(SignatureVerification& result) {
     }
 }
 
+bool is_signed_by_itself(const Certificate& certificate) {
+    try {
+        verify_certificate_signature(certificate, certificate);
+        return true;
+    } catch (const TrustError&) {
+        return false;
+    }
+}
+
 void check_signer(const VerifyOptions& options, SignatureVerification& result) {
     if (!result.signer_certificate) {
         result.findings.push_back("no signer certificate found — cannot validate chain");
@@ -179,18 +192,27 @@ void check_signer(const VerifyOptions& options, SignatureVerification& result) {
         result.chain_status = {ChainStatus::Kind::Error, "no trust store"};
         check_validity_period(result);
         result.findings.push_back("no signature trust store configured");
-        return;
+    } else {
+        std::vector<Certificate> pool = result.embedded_certificates;
+        const std::vector<Certificate>& more = options.signature_store->certificates;
+        pool.insert(pool.end(), more.begin(), more.end());
+        (options.check_revocation ? check_revocation : check_chain)(options, pool, result);
     }
-    std::vector<Certificate> pool = result.embedded_certificates;
-    const std::vector<Certificate>& more = options.signature_store->certificates;
-    pool.insert(pool.end(), more.begin(), more.end());
-    (options.check_revocation ? check_revocation : check_chain)(options, pool, result);
+    result.is_signer_exchangeable = result.certificate_binding != Answer::Yes &&
+                                    !result.trust_anchor_subject &&
+                                    !is_signed_by_itself(*result.signer_certificate);
+    if (result.is_signer_exchangeable) {
+        result.findings.push_back(
+            "the signer's name proves nothing: neither the signature nor a trusted issuer vouches "
+            "for the certificate");
+    }
 }
 
 void verify_cms(const VerifyOptions& options, const ExtractedSignature& signature,
                 const std::optional<SignedSpans>& spans, SignatureVerification& result) {
     try {
-        CmsCheckResult cms = verify_cms_signature(signature.contents, spans);
+        CmsCheckResult cms = verify_cms_signature(
+            signature.contents, spans, signature.subfilter_kind == SubFilterKind::AdbePkcs7Sha1);
         append(result.findings, cms.findings);
         result.cms_check = judge_cms(cms);
         result.cms_check.obstacle = obstacle_of(cms);

@@ -132,11 +132,13 @@ struct SignatureVerification {
     std::optional<Certificate> signer_certificate;
     std::vector<Certificate> embedded_certificates;
     Answer certificate_binding = Answer::NotDetermined;
+    // Neither the signature nor a trusted issuer vouches for the certificate: anybody could have
+    // put in another one for the same key, with any name.
+    bool is_signer_exchangeable = false;
     bool trusted = false;
     ChainStatus chain_status;
     std::optional<std::string> trust_anchor_subject;
     std::optional<RevocationStatus> revocation;  // of the whole chain; none when not checked
-    std::vector<RevocationEntry> revocation_entries;
 
     // When
     std::optional<std::string> signing_time_text;    // /M as written

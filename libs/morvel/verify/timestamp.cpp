@@ -1,9 +1,13 @@
 #include "timestamp.h"
 
+#include <openssl/objects.h>
+
 #include <algorithm>
 
 #include "../core/errors.h"
 #include "../core/oids.h"
+#include "../ltv/certificate_role.h"
+#include "../trust/path_rules.h"
 #include "../trust/trust_store.h"
 #include "../tsp/tst_info.h"
 #include "received_cms.h"
@@ -13,8 +17,6 @@ namespace morvel {
 namespace {
 
 constexpr std::string_view tst_info_oid = "1.2.840.113549.1.9.16.1.4";
-constexpr std::string_view extended_key_usage_oid = "2.5.29.37";
-constexpr std::string_view time_stamping_oid = "1.3.6.1.5.5.7.3.8";
 
 // How the two kinds of time-stamps word their problems.
 struct StampWording {
@@ -50,21 +52,6 @@ const StampWording document_wording{
 
 VerifyError timestamp_failure(const std::string& text) {
     return VerifyError(VerifyError::Kind::CmsVerification, text);
-}
-
-bool may_stamp_time(const Certificate& certificate) {
-    const auto usage = certificate.extension(extended_key_usage_oid);
-    if (!usage) return false;
-    try {
-        for (ByteView purposes = read_der_tlv(*usage).value; !purposes.empty();) {
-            const DerTlv purpose = read_der_tlv(purposes);
-            if (read_oid(purpose.value) == time_stamping_oid) return true;
-            purposes = purpose.rest;
-        }
-    } catch (const DerError&) {
-        // A list that cannot be read allows nothing.
-    }
-    return false;
 }
 
 // The signature covers the signed attributes only; these have to name the statement, or anybody
@@ -106,7 +93,8 @@ void check_authority(const ReceivedCms& cms, const StampWording& kind,
     try {
         cms.verify_signer_info_signature(*authority);
         std::string problem = statement_problem(cms);
-        if (problem.empty() && !may_stamp_time(*authority)) {
+        const auto purposes = stated_purposes(*authority);
+        if (problem.empty() && (!purposes || !purposes->contains(NID_time_stamp))) {
             problem = "the certificate is not meant for time-stamping";
         }
         result.signature_verified = problem.empty();
@@ -120,9 +108,11 @@ void check_authority(const ReceivedCms& cms, const StampWording& kind,
         finding("TSA signature verification failed: ", error.what());
     }
     try {
-        verify_signer(anchors, *authority, cms.certificates(), time);
+        verify_chain_against_trust_store(
+            anchors, build_certificate_chain(*authority, cms.certificates()), time);
+        check_signing_usage(*authority);
         result.chain_verified = true;
-    } catch (const TrustError& error) {
+    } catch (const MorvelError& error) {
         finding("TSA certificate chain verification failed: ", error.what());
     }
 }
@@ -149,7 +139,7 @@ TimestampCheckResult check(ByteView token, const StampWording& kind, const Diges
 
     TstInfo info;
     try {
-        info = extract_tst_info(cms.der());
+        info = parse_tst_info(cms.content().value_or(ByteView()));
     } catch (const UnsupportedImprintHash& error) {
         result.findings.push_back(kind.error + error.what());
         result.unsupported_algorithm = error.what();

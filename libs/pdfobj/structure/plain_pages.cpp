@@ -5,6 +5,9 @@
 #include <optional>
 #include <utility>
 
+#include "../content_stream.h"
+#include "../page_tree.h"
+#include "../raw_object.h"
 #include "../stream_data.h"
 #include "../stream_packing.h"
 #include "dictionary_parts.h"
@@ -67,6 +70,37 @@ bool settle_contents(QPDFObjectHandle page) {
     return true;
 }
 
+// Some readers end a drawing where others read on: at a state taken back that nobody has saved, and
+// at properties that are no dictionary. None for a drawing without such.
+std::optional<std::string> without_stumbling_blocks(std::string_view drawing) {
+    std::string plain;
+    std::size_t depth = 0, kept = 0;
+    const auto replace = [&](const Operation& operation, const std::string& text) {
+        plain.append(drawing.substr(kept, operation.begin - kept)).append(text);
+        kept = operation.end;
+    };
+    for_each_operation(drawing, [&](const Operation& operation) {
+        if (operation.name == "q") ++depth;
+        if (operation.name == "Q" && depth-- == 0) {
+            depth = 0;
+            replace(operation, "");
+        }
+        const bool is_sound = std::ranges::all_of(operation.operands, [](std::string_view operand) {
+            return !operand.starts_with("<<") || read_raw_value(operand, 0);
+        });
+        if (!is_sound) replace(operation, operation.name == "BDC" ? "/Span BMC" : "");
+        return true;
+    });
+    if (kept == 0) return std::nullopt;
+    return plain.append(drawing.substr(kept));
+}
+
+bool settle_drawing(const Document& document, QPDFObjectHandle page) {
+    const auto plain = without_stumbling_blocks(page_content(page).text);
+    if (plain) set_page_content(document, page, {*plain});
+    return plain.has_value();
+}
+
 // Nobody sees what these hold, and some programs expect to find it unpacked.
 bool is_drawn(QPDFObjectHandle entries) {
     return !is_one_of(entries.getKey("/Type"), {"/Metadata", "/EmbeddedFile", "/XRef", "/ObjStm"});
@@ -118,6 +152,8 @@ bool settle_pages(const Document& document) {
         if (object.isStream() && is_drawn(object.getDict()) && !document.is_locked(object))
             has_changed |= settle_stream(object);
     }
+    for (QPDFObjectHandle page : read_pages(document))
+        has_changed |= settle_drawing(document, page);
     // Such as of lengths that are wrong, and of numbers that no object can have.
     return has_changed || document.qpdf().anyWarnings();
 }

@@ -5,8 +5,8 @@
 namespace orvan::pdfobj {
 
 // Readers put up with pages that are also nodes of the page tree, and with contents that are packed
-// in odd or damaged ways, but each makes something else of them. From now on the document says
-// plainly what we read in it. False when it leaves no doubt, and is as it was.
+// or written in odd or damaged ways, but each makes something else of them. From now on the
+// document says plainly what we read in it. False when it leaves no doubt, and is as it was.
 bool settle_pages(const Document& document);
 
 }  // namespace orvan::pdfobj

@@ -6,7 +6,6 @@
 #include "base/app_error.h"
 #include "base/archive.h"
 #include "base/unicode.h"
-#include "mail_parts.h"
 #include "markup_words.h"
 #include "pdf/pdfium_document.h"
 #include "pdf/text/annotation_texts.h"
@@ -20,7 +19,6 @@
 #include "redact/sayings/file_texts.h"
 #include "redact/traces/attached_files.h"
 #include "redact/words/text_readings.h"
-#include "rtf_text.h"
 
 namespace orvan::redact {
 
@@ -36,8 +34,8 @@ struct File {
     std::string name;  // with those of the files that it is in: "letters.zip/ana.eml"
     Bytes data;
     int depth = 0;
-    std::string charset = {};  // when something says so
-    bool is_guessed = false;   // it may be a mere word as well
+    std::vector<std::string> charsets = {};  // that its words may be written in
+    bool is_guessed = false;                 // it may be a mere word as well
 };
 
 bool is_archive(std::string_view data) {
@@ -52,12 +50,32 @@ bool has_byte_order_mark(std::string_view data) {
     return data.starts_with("\xFF\xFE") || data.starts_with("\xFE\xFF");
 }
 
-// Older files don't say in which letters they are written.
-std::vector<std::string> likely_texts(const std::string& bytes) {
+// Those that a file names, and others for files that don't say in which letters they are written.
+std::vector<std::string> charsets_of(const File& file) {
+    constexpr std::size_t most = 8;
+    std::vector<std::string> charsets = file.charsets;
+    if (charsets.empty()) charsets = {"windows-1250", "windows-1251", "windows-1252"};
+    const std::string_view text = as_text(file.data);
+    for (const std::string_view mark : {"charset=", "encoding=", "\\ansicpg"}) {
+        for (std::size_t place = text.find(mark); place != text.npos && charsets.size() < most;
+             place = text.find(mark, place + 1)) {
+            const std::size_t begin = text.find_first_not_of("\"'", place + mark.size());
+            const std::size_t end = text.find_first_of("\"'; \r\n\\>?", begin);
+            if (begin == text.npos) break;
+            std::string name(text.substr(begin, end - begin));
+            if (mark.front() == '\\') name = "windows-" + name;
+            if (std::ranges::find(charsets, name) == charsets.end()) charsets.push_back(name);
+        }
+    }
+    return charsets;
+}
+
+std::vector<std::string> likely_texts(const std::string& bytes,
+                                      const std::vector<std::string>& charsets) {
     std::vector<std::string> texts{pdfobj::decode_text(bytes)};
     if (has_byte_order_mark(bytes) || is_utf8(bytes)) return texts;
-    for (const char* charset : {"windows-1250", "windows-1251", "windows-1252"})
-        texts.push_back(decoded(bytes, charset).value_or(""));
+    for (const std::string& charset : charsets)
+        texts.push_back(decoded(bytes, charset.c_str()).value_or(""));
     return texts;
 }
 
@@ -109,15 +127,8 @@ class Search {
             read_pdf(file);
         } else if (is_archive(data)) {
             unpack(file);
-        } else if (data.starts_with("{\\rtf")) {
-            const RtfText text = read_rtf(data);
-            look_in(text.words);
-            if (text.has_pictures) answer_.unsearched.push_back(file.name);
         } else {
-            if (is_mail(data))
-                unpack_mail(file);
-            else
-                unpack_data_in(file);
+            unpack_data_in(file);
             read_text(file);
         }
     }
@@ -139,7 +150,7 @@ class Search {
     }
 
     // Also in the other ways in which a program may have written the words.
-    void look_in_text(const std::string& text) {
+    void look_in_text(const std::string& text, const std::vector<std::string>& charsets) {
         const std::size_t first = text.find_first_not_of(" \t\r\n");
         const bool has_tags = text.find('<') != text.npos;
         const bool is_markup = has_tags && text[first] == '<';
@@ -147,36 +158,38 @@ class Search {
         look_in(words);
         if (has_tags && !is_markup) look_in(text);
         for (const std::string& reading : other_readings(words))
-            for (const std::string& likely : likely_texts(reading))
-                look_in(likely);
+            for (const std::string& likely : likely_texts(reading, charsets))
+                look_in(decoded_letters(likely));
     }
 
+    // Such as the parts of an e-mail.
     void unpack_data_in(const File& file) {
+        constexpr std::size_t longest_word = 64, smallest_picture = 512;
+        const std::vector<std::string> charsets = charsets_of(file);
         for (const std::string& data : packed_data(as_text(file.data))) {
             const bool is_file = is_archive(data) || data.starts_with("%PDF-");
-            const bool is_words = is_text(data) && is_utf8(data);
+            const bool is_words = is_text(data) && (is_utf8(data) || data.size() > longest_word);
             // A word such as "H4tUabcd" can begin like these, and they are never locked.
             const bool is_guessed = data.starts_with("\x1F\x8B") || data.starts_with("BZh");
             if (is_file || is_words)
-                add({file.name, to_bytes(data), file.depth + 1, "", is_guessed});
+                add({file.name, to_bytes(data), file.depth + 1, charsets, is_guessed});
+            else if (data.size() > smallest_picture)
+                answer_.unsearched.push_back(file.name);
         }
     }
 
     void read_text(const File& file) {
         const std::string data(as_text(file.data));
-        if (!has_byte_order_mark(data) && !is_text(data)) {
-            answer_.unsearched.push_back(file.name);
-            look_in(wide_words(data, last_letter_));
-            for (const std::string& likely : likely_texts(narrow_words(data)))
-                look_in(likely);
-            return;
-        }
-        if (const auto text =
-                file.charset.empty() ? std::nullopt : decoded(data, file.charset.c_str())) {
-            look_in_text(*text);
-        }
-        for (const std::string& likely : likely_texts(data))
-            look_in_text(likely);
+        const std::vector<std::string> charsets = charsets_of(file);
+        const bool is_plain = has_byte_order_mark(data) || is_text(data);
+        const bool has_pictures =
+            data.starts_with("{\\rtf") &&
+            (data.find("\\pict") != data.npos || data.find("\\objdata") != data.npos);
+        if (!is_plain || has_pictures) answer_.unsearched.push_back(file.name);
+        if (!is_plain) look_in(wide_words(data, last_letter_));
+        for (const std::string& likely :
+             likely_texts(is_plain ? data : narrow_words(data), charsets))
+            is_plain ? look_in_text(likely, charsets) : look_in(likely);
     }
 
     void read_pdf(const File& file) {
@@ -220,16 +233,6 @@ class Search {
                     words += run.text;
             }
             look_in(words);
-        }
-    }
-
-    void unpack_mail(const File& file) {
-        Mail mail = read_mail(as_text(file.data));
-        look_in(mail.headers);
-        for (MailPart& part : mail.parts) {
-            const std::string name = part.name.empty() ? file.name : file.name + "/" + part.name;
-            if (!part.is_readable) answer_.unsearched.push_back(name);
-            add({name, std::move(part.data), file.depth + 1, part.charset});
         }
     }
 

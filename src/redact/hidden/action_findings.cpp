@@ -1,8 +1,7 @@
-#include "action_findings.h"
-
 #include <map>
 #include <set>
 
+#include "findings.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"

@@ -1,7 +1,6 @@
-#include "comment_and_field_findings.h"
-
 #include <algorithm>
 
+#include "findings.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/field_tree.h"
 #include "pdfobj/structure/object_set.h"

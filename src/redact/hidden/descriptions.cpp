@@ -1,6 +1,5 @@
-#include "descriptions.h"
-
 #include "entry_removal.h"
+#include "findings.h"
 #include "wording.h"
 
 namespace orvan::redact {

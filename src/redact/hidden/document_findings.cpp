@@ -1,5 +1,3 @@
-#include "document_findings.h"
-
 #include <algorithm>
 #include <array>
 #include <set>
@@ -7,6 +5,7 @@
 #include "base/numbers.h"
 #include "base/unicode.h"
 #include "entry_removal.h"
+#include "findings.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
@@ -83,6 +82,27 @@ std::string size_text(std::uint64_t size) {
     return text + " MB";
 }
 
+struct Attachment {
+    std::string name;
+    std::optional<std::uint64_t> size;  // in bytes
+};
+
+std::vector<Attachment> list_attachments(const pdfobj::Document& document) {
+    std::vector<Attachment> list;
+    for (const auto& [name, data] : attached_files(document)) {
+        const bool is_named = !is_all_white_space(name);
+        list.push_back({is_named ? shortened(name) : "(unnamed attachment)", size_of(data)});
+    }
+    // The document as an office program edits it: pairs of a format and data.
+    QPDFObjectHandle copies = document.trailer().getKey("/AdditionalStreams");
+    for (int i = 0; copies.isArray() && i + 1 < copies.getArrayNItems(); i += 2) {
+        QPDFObjectHandle format = copies.getArrayItem(i), data = copies.getArrayItem(i + 1);
+        list.push_back({shortened(format.isName() ? format.getName().substr(1) : ""),
+                        data.isStream() ? std::optional(size_of(data)) : std::nullopt});
+    }
+    return list;
+}
+
 }  // namespace
 
 std::vector<std::string> information_entries(QPDFObjectHandle dictionary) {
@@ -128,25 +148,9 @@ HiddenDataFinding find_metadata(const pdfobj::Document& document) {
                        "metadata values", ". Covers the /Info dictionary and every XMP packet.");
 }
 
-std::vector<Attachment> list_attachments(const pdfobj::Document& document) {
-    std::vector<Attachment> list;
-    for (const auto& [name, data] : attached_files(document)) {
-        const bool is_named = !is_all_white_space(name);
-        list.push_back({is_named ? shortened(name) : "(unnamed attachment)", size_of(data)});
-    }
-    // The document as an office program edits it: pairs of a format and data.
-    QPDFObjectHandle copies = document.trailer().getKey("/AdditionalStreams");
-    for (int i = 0; copies.isArray() && i + 1 < copies.getArrayNItems(); i += 2) {
-        QPDFObjectHandle format = copies.getArrayItem(i), data = copies.getArrayItem(i + 1);
-        list.push_back({shortened(format.isName() ? format.getName().substr(1) : ""),
-                        data.isStream() ? std::optional(size_of(data)) : std::nullopt});
-    }
-    return list;
-}
-
-HiddenDataFinding find_attachments(const std::vector<Attachment>& attachments) {
+HiddenDataFinding find_attachments(const pdfobj::Document& document) {
     std::vector<std::string> items;
-    for (const auto& [name, size] : attachments)
+    for (const auto& [name, size] : list_attachments(document))
         items.push_back(size ? name + " (" + size_text(*size) + ")" : name);
     return found_items(HiddenDataCategory::FileAttachments, items, "attachment", "attachments",
                        ". Attached files are removed whole; hidden data INSIDE an attached PDF is "
@@ -165,8 +169,7 @@ HiddenDataFinding find_bookmarks(const pdfobj::Document& document) {
                        "outline.");
 }
 
-HiddenDataFinding find_search_index(const pdfobj::Document& document,
-                                    const std::vector<Attachment>& attachments) {
+HiddenDataFinding find_search_index(const pdfobj::Document& document) {
     std::vector<std::string> carriers;
     const auto add = [&](QPDFObjectHandle holder, const std::string& label) {
         // A small picture of a page, often as it was long ago.
@@ -187,7 +190,7 @@ HiddenDataFinding find_search_index(const pdfobj::Document& document,
         if (object.isStream() && !told.contains(pdfobj::id_of(object)))
             add(object.getDict(), "graphic");
     }
-    for (const Attachment& attachment : attachments) {
+    for (const Attachment& attachment : list_attachments(document)) {
         std::string ending =
             attachment.name.substr(std::max<std::size_t>(attachment.name.size(), 4) - 4);
         std::ranges::transform(ending, ending.begin(),

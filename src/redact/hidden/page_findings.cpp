@@ -1,7 +1,6 @@
-#include "page_findings.h"
-
 #include <cmath>
 
+#include "findings.h"
 #include "layers.h"
 #include "pdfobj/page_tree.h"
 #include "pictures.h"

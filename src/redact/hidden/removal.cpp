@@ -3,15 +3,12 @@
 #include <algorithm>
 #include <set>
 
-#include "annotation_census.h"
 #include "base/app_error.h"
-#include "descriptions.h"
-#include "document_findings.h"
 #include "earlier_versions.h"
 #include "entry_removal.h"
+#include "findings.h"
 #include "flattening.h"
 #include "layer_removal.h"
-#include "page_survey.h"
 #include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/amendment.h"
@@ -22,7 +19,6 @@
 #include "pictures.h"
 #include "redact/marks/marked_annotations.h"
 #include "redact/traces/private_copies.h"
-#include "report.h"
 #include "unseen_words.h"
 
 namespace orvan::redact {
@@ -47,12 +43,27 @@ std::optional<HiddenDataFinding> find_saved_versions(EngineDocument& document) {
     return find_earlier_versions(bytes, std::nullopt);
 }
 
+// A finding for each category, in their order. What can't be read has nothing to tell.
 std::vector<HiddenDataFinding> inspect(EngineDocument& document) {
     const std::optional<HiddenDataFinding> versions = find_saved_versions(document);
     const auto objects = pdf::read_objects(document, reading_failure);
     if (!document.pending_info().empty()) pdf::set_info(objects, document.pending_info());
     pdfobj::FontTable fonts(pdf::drawn_letters);
-    std::vector<HiddenDataFinding> findings = inspect_hidden_data(document.pdfium(), objects, fonts);
+    const std::vector<ListedAnnotation> annotations = list_annotations(objects);
+    std::vector<PageSurvey> surveys;
+    PageSurveyor surveyor(document.pdfium(), fonts);
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(objects))
+        surveys.push_back(surveyor.survey(page, surveys.size()));
+
+    std::vector<HiddenDataFinding> findings{
+        find_metadata(objects),     find_attachments(objects),
+        find_bookmarks(objects),    find_search_index(objects),
+        find_comments(annotations), find_form_fields(objects, annotations)};
+    std::ranges::move(find_hidden_text(surveys), std::back_inserter(findings));
+    findings.push_back(find_hidden_layers(objects));
+    findings.push_back(find_cropped_content(objects, surveys));
+    findings.push_back(find_links_and_actions(objects, annotations));
+    findings.push_back(overlapping_objects());
     if (versions) findings.push_back(*versions);
     if (const auto descriptions = find_descriptions(objects)) findings.push_back(*descriptions);
     return findings;

@@ -47,12 +47,15 @@ void write_marks(JsonWriter& json, const Marks& marks) {
     json.end_array();
 }
 
-Marks add_marks(EngineDocument& document, const std::vector<Area>& areas) {
-    const int pages = document.pdfium().page_count();
+void require_pages(EngineDocument& document, const std::vector<Area>& areas) {
     for (const Area& area : areas) {
-        if (area.page < pages) continue;
+        if (area.page < document.pdfium().page_count()) continue;
         throw AppError("Page index " + std::to_string(area.page) + " is out of range.");
     }
+}
+
+Marks add_marks(EngineDocument& document, const std::vector<Area>& areas) {
+    require_pages(document, areas);
     Marks marks = pdf::redaction_marks(document);
     if (areas.empty()) return marks;
     for (const Area& area : areas)

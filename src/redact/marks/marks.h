@@ -17,6 +17,9 @@ struct Area {
 // Of objects with "page" and "rect".
 std::vector<Area> read_areas(const nlohmann::json& value);
 
+// Throws AppError when one is on none of the document's pages.
+void require_pages(pdf::EngineDocument& document, const std::vector<Area>& areas);
+
 using Marks = std::vector<pdfobj::RedactionMark>;
 
 void write_marks(JsonWriter& json, const Marks& marks);

@@ -53,16 +53,14 @@ bool is_whole(std::u32string_view begun, std::u32string_view rest) {
 
 }  // namespace
 
-Break break_of_address(std::u32string_view begun, std::u32string_view rest, const WordEnd& end) {
-    if (begun.empty() || rest.empty()) return Break::None;
+bool is_broken_address(std::u32string_view begun, std::u32string_view rest, const WordEnd& end) {
+    if (begun.empty() || rest.empty()) return false;
     const bool are_two = begun.find(U'@') != begun.npos && rest.find(U'@') != rest.npos;
-    if (are_two || rest.starts_with(U"www.") || rest.starts_with(U"http")) return Break::None;
-    if (is_unfinished(begun, rest)) return Break::Surely;
-    if (is_whole(begun, rest) || (begun.back() == U'.' && !end.begins_line)) return Break::None;
-    const bool may_break = end.begins_line
-                               ? end.is_full || pdf::is_hyphen(begun.back())
-                               : end.flows_on && (is_sign(begun.back()) || is_sign(rest.front()));
-    return may_break ? Break::Likely : Break::None;
+    if (are_two || rest.starts_with(U"www.") || rest.starts_with(U"http")) return false;
+    if (is_unfinished(begun, rest)) return true;
+    if (is_whole(begun, rest) || (begun.back() == U'.' && !end.begins_line)) return false;
+    return end.begins_line ? end.is_full || pdf::is_hyphen(begun.back())
+                           : end.flows_on && (is_sign(begun.back()) || is_sign(rest.front()));
 }
 
 }  // namespace orvan::redact

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <string_view>
 
 namespace orvan::redact {
@@ -15,8 +14,6 @@ struct WordEnd {
 // Whether an address goes on from the end of a line, which `begun` stands before, to the `rest` in
 // the next one. Programs break them behind a sign, or where a whole line has no room for them;
 // elsewhere a name, a town or the end of a sentence stands above an address.
-// Surely: it can't end there.
-enum class Break : std::uint8_t { None, Likely, Surely };
-Break break_of_address(std::u32string_view begun, std::u32string_view rest, const WordEnd& end);
+bool is_broken_address(std::u32string_view begun, std::u32string_view rest, const WordEnd& end);
 
 }  // namespace orvan::redact

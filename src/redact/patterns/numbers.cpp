@@ -193,7 +193,6 @@ class NumberReader {
                 continue;
             const std::size_t digits = count_digits(plain(place));
             const bool are_single = digits == end - first;  // in boxes, or the cells of a table
-            if (are_single && (is_single_beside(first) || is_single_beside(end))) continue;
             if (reads_as(is_sure_card, place))
                 candidates_[first].push_back({Meaning::Card, first, end, place, digits});
             const bool is_one_of_two = end == first + 3 && is_national(first) &&
@@ -216,20 +215,13 @@ class NumberReader {
                length(first + 2) == 4 && between(first) == " " && between(first + 1) == " ";
     }
 
-    // Whether a row of single digits goes on over the begin of this group.
-    bool is_single_beside(std::size_t group) const {
-        return group > 0 && group < groups_.size() && length(group - 1) == 1 &&
-               length(group) == 1 && goes_on(group - 1);
-    }
-
     // "0117 496 0777 9 to 17", "030 5550184 / 1. floor", "07700 900461 - 1", "030 5550184. 14
     // days", but not "0421 33 44 55 6 or" nor "04681 5550 12 or".
     bool is_stray(std::size_t first, std::size_t group) const {
         const auto [begin, end] = groups_[group];
         const bool is_extension =
             begin > 2 && plain_[begin - 2] == '-' && is_digit(plain_[begin - 3]);
-        if (end - begin > 2 || plain_[begin] == '0' || plain_[begin - 1] != ' ' || is_extension ||
-            is_single_beside(group))
+        if (end - begin > 2 || plain_[begin] == '0' || plain_[begin - 1] != ' ' || is_extension)
             return false;
         const std::string_view phone = plain(place_of(first, group));
         const bool is_whole = is_surely_phone(phone) && has_usual_length(phone);
@@ -275,23 +267,13 @@ class NumberReader {
         const bool are_in_boxes = length(group) == 1 && length(group - 1) == 1;
         if (is_beside ? are_in_boxes : between(group - 1).find('\f') == text_.npos) return false;
         const std::string_view before = plain(place_of(first, group));
-        const bool is_whole =
-            is_surely_phone(before) && has_usual_length(before) && !may_need(before, group);
+        const bool is_whole = is_surely_phone(before) && has_usual_length(before);
         if (is_beside)
             return is_whole || length(group - 1) >= fewest_phone_digits || begins_another(group) ||
                    is_of_place(group) ||
                    (length(group) <= 2 && plain_.compare(groups_[group].end, 1, ".") == 0);
         const bool begins_above = first_in_line(group - 1) <= first && !lacks_pairs(before);
         return is_whole || begins_another(group) || (begins_above && are_rows(group));
-    }
-
-    // "0345/555 01" and "50", "064123456" and "7": some numbers need no more than nine digits. But
-    // "03641 5550-" does.
-    bool may_need(std::string_view before, std::size_t group) const {
-        if (between(group - 1) == "-\f") return true;
-        return national_digits(before) <= fewest_digits && length(group) < 4 &&
-               plain_[groups_[group].begin] != '0' &&
-               (length(group) == length(group - 1) || length(group - 1) == fewest_digits);
     }
 
     // With a dialling code, and with enough digits behind it.

@@ -149,15 +149,8 @@ PatternMatches find_pattern(PatternId id, std::string_view text, const HeadingsO
         return {std::move(matches), {}};
     }
     Numbers numbers = read_numbers(text, find_form(form_of(PatternId::Dates), text));
-    if (id == PatternId::CreditCards) {
-        // Cards of 13 digits are rare, and articles have as many.
-        std::erase_if(numbers.cards, [&](const PatternMatch& match) {
-            constexpr std::size_t few_digits = 13;
-            return count_digits(text.substr(match.begin, match.end - match.begin)) == few_digits &&
-                   name_of(id, text, match, headings_of, false) == NumberName::Other;
-        });
+    if (id == PatternId::CreditCards)
         return {std::move(numbers.cards), std::move(numbers.accounts)};
-    }
     std::erase_if(numbers.phones, [&](const PatternMatch& match) {
         const std::string_view phone = text.substr(match.begin, match.end - match.begin);
         if (phone.starts_with('+') || phone.starts_with('(')) return false;

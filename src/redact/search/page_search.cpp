@@ -87,7 +87,6 @@ class PatternSearch {
     struct PassText {
         std::string text;
         std::vector<std::size_t> sources;  // for each byte the place in the reading
-        std::vector<std::size_t> doubts;   // places where a word may end as well as go on
     };
 
     void look(LineEnds line_ends, SoftHyphens soft_hyphens) {
@@ -105,7 +104,6 @@ class PatternSearch {
 
     void claim(const PassText& pass, const PatternMatch& match, LineEnds line_ends,
                bool is_sought) {
-        constexpr float doubt = 20;
         const std::size_t begin = pass.sources[match.begin];
         const std::size_t end = pass.sources[match.end - 1] + 1;
         // All else was found where the lines end with blanks.
@@ -121,9 +119,7 @@ class PatternSearch {
         const std::optional<float> spacing =
             reading_.goes_beside ? lines_.spacing(reading_, begin, end) : 0.0F;
         if (!spacing) return;
-        const auto doubts = static_cast<float>(std::ranges::count_if(pass.doubts, is_within));
-        claims_.push_back(
-            {reading_.distance + *spacing + doubt * doubts, parts_of(begin, end), is_sought});
+        claims_.push_back({reading_.distance + *spacing, parts_of(begin, end), is_sought});
     }
 
     bool is_scanned() const {
@@ -148,11 +144,8 @@ class PatternSearch {
             if (folded.codes[i] != U' ') {
                 word += code;
             } else {
-                const Break broken = line_ends == LineEnds::Joined && code != U' '
-                                         ? break_at(word, folded, i)
-                                         : Break::None;
-                if (broken == Break::Likely) pass.doubts.push_back(source);
-                if (broken != Break::None) continue;
+                if (line_ends == LineEnds::Joined && code != U' ' && is_broken_at(word, folded, i))
+                    continue;
                 word.clear();
             }
             append_utf8(pass.text, code);
@@ -184,14 +177,14 @@ class PatternSearch {
     }
 
     // Whether the word before the end of a line goes on behind it.
-    Break break_at(const std::u32string& word, const pdf::FoldedText& text, std::size_t gap) const {
+    bool is_broken_at(const std::u32string& word, const pdf::FoldedText& text,
+                      std::size_t gap) const {
         const char32_t kind = gap_at(text.sources[gap]);
         const bool ends_text = kind == text_end;
         // Any nine figures could be one.
         const bool is_other = pattern_ == PatternId::SocialSecurityNumbers && kind == row_gap;
-        if (pattern_ != PatternId::EmailAddresses)
-            return ends_text || is_other ? Break::None : Break::Surely;
-        if (word.empty() || kind == row_gap) return Break::None;
+        if (pattern_ != PatternId::EmailAddresses) return !ends_text && !is_other;
+        if (word.empty() || kind == row_gap) return false;
         const std::size_t next = std::min(text.codes.find(U' ', gap + 1), text.codes.size());
         const auto source_of = [&](std::size_t place) {
             return reading_.sources[text.sources[place]];
@@ -210,7 +203,7 @@ class PatternSearch {
         const bool is_name = point != word.npos && point + 3 < word.size();  // "u.kraehenbu"
         if (!ends_text || is_name || word.find(U'@') != word.npos)
             end.is_full = line.right + line.place->size > lines.column_end(line);
-        return break_of_address(word, text.codes.substr(gap + 1, next - gap - 1), end);
+        return is_broken_address(word, text.codes.substr(gap + 1, next - gap - 1), end);
     }
 
     bool begin_alike(const ReadText::Source& first, const ReadText::Source& next) const {

@@ -10,7 +10,6 @@
 #include <stdexcept>
 
 #include "base/unicode.h"
-#include "serbian_letters.h"
 
 namespace orvan::redact {
 
@@ -32,6 +31,18 @@ char32_t typed_sign(char32_t c) {
     if (apostrophes.find(c) != apostrophes.npos) return U'\'';
     if (quotes.find(c) != quotes.npos) return U'"';
     return pdf::common_sign(c);
+}
+
+// Serbian is written in two scripts, and the same name may stand in either. Answers a small letter
+// of the Cyrillic one in the Latin one, without accents, but with "đ"; nothing for others.
+std::u32string_view latin_letters(char32_t cyrillic) {
+    constexpr std::u32string_view alphabet = U"абвгдђежзијклљмнњопрстћуфхцчџш";
+    constexpr std::u32string_view latin[] = {
+        U"a", U"b",  U"v", U"g", U"d", U"đ", U"e", U"z", U"z", U"i", U"j", U"k", U"l", U"lj", U"m",
+        U"n", U"nj", U"o", U"p", U"r", U"s", U"t", U"c", U"u", U"f", U"h", U"c", U"c", U"dz", U"s"};
+    static_assert(std::size(latin) == alphabet.size());
+    const std::size_t place = cyrillic < 0x400 ? alphabet.npos : alphabet.find(cyrillic);
+    return place == alphabet.npos ? std::u32string_view() : latin[place];
 }
 
 // Letters that are no others with an accent, as they are typed where the keyboard lacks them.

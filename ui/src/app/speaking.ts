@@ -1,5 +1,6 @@
 // The web view tells screen readers nothing of messages that come into its page. So the window speaks
-// them: whatever is marked as one, as soon as it stands still.
+// them: whatever is marked as one, as soon as it stands still. What is seen beside a message can be told in
+// its `aria-label`.
 
 const messages = '[role=status], [role=alert]';
 
@@ -13,7 +14,7 @@ export function speakMessages() {
 
   const speak = () => {
     for (const message of changed) {
-      const words = message.innerText.trim();
+      const words = message.ariaLabel ?? message.innerText.trim();
       if (message.isConnected && words && words !== spoken.get(message)) void window.orvan.shell.say(words);
       spoken.set(message, words);
     }

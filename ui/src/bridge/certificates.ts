@@ -7,13 +7,11 @@ export interface CertificateInfo {
   subject: string;
   issuer: string;
   /** Such as "2031-05-04 09:07:00 UTC". */
-  validFrom: string;
   validTo: string;
   isExpired: boolean;
   isNotYetValid: boolean;
   keyUsage: string[];
   sha256Fingerprint: string;
-  isHardware: boolean;
   requiresPin: boolean;
 }
 

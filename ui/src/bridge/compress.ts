@@ -11,8 +11,6 @@ export interface CompressRequest {
 export interface CompressResult {
   originalSize: number;
   compressedSize: number;
-  imagesRecompressed: number;
-  fontsReduced: number;
 }
 
 export function compressDocument(

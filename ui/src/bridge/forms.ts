@@ -62,14 +62,11 @@ export interface FormField {
   textColor: FieldColour | null;
   borderColor: FieldColour | null;
   fillColor: FieldColour | null;
-  /** The value as its format writes it. */
-  displayValue: string | null;
   calculated: boolean;
 }
 
 export interface FormListing {
   fields: FormField[];
-  hasAcroform: boolean;
   /** Nothing in it can be filled or changed. */
   isXfa: boolean;
   hasScripts: boolean;

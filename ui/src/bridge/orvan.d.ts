@@ -35,7 +35,9 @@ interface OrvanBridge {
     checkForUpdate(): Promise<Update | null>;
     /** Fetches it, with events "update-progress", and opens the system's installer. */
     installUpdate(update: Update): Promise<void>;
-    /** To those who use a screen reader. */
+    /** Whether somebody uses a screen reader, or the like. */
+    isHeard(): Promise<boolean>;
+    /** To those who do. */
     say(message: string): Promise<void>;
     toggleFullscreen(): Promise<void>;
     /** Out of the way of what lies behind the window. */

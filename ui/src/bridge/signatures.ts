@@ -26,8 +26,8 @@ export interface SignatureReport {
   coversWholeDocument: boolean;
   /** Why a signature cannot be checked, or does not hold, though nobody changed the document. */
   obstacle: 'certificateIsMissing' | 'methodIsUnknown' | 'partIsUnsigned' | null;
-  /** Of the signer's certificate when it was used. */
-  certificateFlaw: 'expired' | 'notYetValid' | null;
+  /** Of the signer's certificate when it was used. Nobody vouches for one that is exchangeable. */
+  certificateFlaw: 'expired' | 'notYetValid' | 'exchangeable' | null;
   /** All findings, in English. */
   message: string;
   subFilter: string | null;
@@ -49,8 +49,6 @@ export interface SignatureReport {
   pagesCommentedLater: number[];
   /** What was allowed, but stands in or beside a line of text, as it was signed, or on a drawing. */
   touchedLater: { page: number; fieldName: string; lines: string[] }[];
-  /** Signatures that came later, by the pages on which they are drawn. */
-  laterSignatures: { page: number; fieldName: string }[];
   /** Of all that came later: what stands there looks like a part of the document. Some of it with a
    * signature, whose field is named then. The page may show the colour of marks by itself. */
   laterPlaces: { page: number; fieldName: string; isPagePink: boolean; rect: Rect }[];

@@ -22,18 +22,16 @@ export interface TextRun {
   /** A line feed or a blank in front may come from joining the objects of a paragraph. */
   text: string;
   fontName: string;
-  fontResourceId: string | null;
   fontFlags: FontFlags;
   /** In points. */
   size: number;
   color: RgbaColor;
-  renderMode: 'fill' | 'stroke' | 'fillStroke' | 'invisible' | 'other';
   /** For each character, from the last one backwards: what joining put in front has none. */
   charBoxes: Rect[];
 }
 
 /** What a paragraph is on its page. */
-export type TextKind =
+type TextKind =
   | 'running'
   | 'item'
   | 'cell'
@@ -74,24 +72,9 @@ export interface TextBlock {
   inTable: TableCell | null;
 }
 
-/** An embedded font with which the page can draw as the document does. */
-interface TextFont {
-  id: string;
-  family: string;
-  mimeType: string;
-  dataBase64: string;
-}
-
-interface TextLayout {
-  page: number;
-  fonts: TextFont[];
-  /** In reading order. */
-  blocks: TextBlock[];
-}
-
-/** The fonts outweigh the text by far: only who draws with them asks for them. */
-export const extractTextLayout = (documentId: string, page: number, fonts: boolean) =>
-  invoke<TextLayout>('extract_text_layout', { documentId, page, fonts, places: true });
+/** In reading order. Without the fonts, which outweigh the text by far. */
+export const extractTextLayout = (documentId: string, page: number) =>
+  invoke<{ blocks: TextBlock[] }>('extract_text_layout', { documentId, page, fonts: false, places: true });
 
 export interface TextQuery {
   words: string;
@@ -137,12 +120,6 @@ export interface FindColumns {
 export const findText = (documentId: string, query: TextQuery, drawings: AnnotationInput[]) =>
   invoke<FindColumns>('find_text', { documentId, ...queryArguments(query), drawings, columns: true });
 
-export interface TextEditResult {
-  /** "reembedded" is in a font that the program brought along. */
-  fidelity: 'exact' | 'reembedded';
-  createdBlockIds: number[];
-}
-
 /** What is drawn on a page and no part of the document: it follows the text as if it were. */
 export interface HeldDrawing {
   page: number;
@@ -159,7 +136,7 @@ export interface TextChanged<Answer> {
 
 export const replaceMatch = command<
   [documentId: string, match: FindMatch, replacement: string, drawings: HeldDrawing[]],
-  TextChanged<TextEditResult>
+  TextChanged<unknown>
 >('replace_match', 'documentId', 'm', 'replacement', 'drawings');
 
 /** How many places were replaced, how many cannot be changed, and why the first of them. */
@@ -213,7 +190,7 @@ export interface TextEdit {
 
 export const applyTextEdit = command<
   [documentId: string, page: number, edit: TextEdit, drawings: HeldDrawing[]],
-  TextChanged<TextEditResult>
+  TextChanged<unknown>
 >('apply_text_edit', 'documentId', 'page', 'edit', 'drawings');
 
 export interface TypingFont {

@@ -40,11 +40,11 @@ export class LineFrame {
     private changed: (ends: Ends, isDone: boolean) => unknown,
   ) {
     this.element.className = 'line-frame';
-    this.element.role = 'group';
-    this.element.ariaLabel = label;
     this.#knobs = ([0, 1] as const).map((end) => {
       const knob = document.createElement('span');
       knob.className = 'area-handle';
+      knob.role = 'application';
+      knob.ariaLabel = label;
       knob.tabIndex = 0;
       knob.addEventListener('pointerdown', (event) => this.#drag(event, end));
       knob.addEventListener('keydown', (event) => this.#key(event, end));

@@ -1,7 +1,7 @@
 import { effect } from '@preact/signals';
 import type { PageView } from '../viewer/layers';
 import { ScaledCaret } from '../viewer/scaled-caret';
-import { outlineText, points, setTextWidth, styleText } from './text-lines';
+import { outlineText, placedText, points, setTextWidth, styleText } from './text-lines';
 import { text } from './texts';
 import { finishTyping, typed, typing, widestOf, wordsTyped } from './typing';
 
@@ -20,7 +20,16 @@ export function showTextBox(view: PageView) {
   field.ariaLabel = text().typing;
   field.dataset.testid = 'drawn-text';
   field.textContent = wordsTyped(now);
-  field.addEventListener('input', () => typed(wordsIn(field)));
+  /** Further lines push it up where the page ends, as they will once it is finished. */
+  const place = () => {
+    const { drawing } = typing.peek()!;
+    const height = field.getBoundingClientRect().height / view.element.getBoundingClientRect().height;
+    if (!drawing.rotation) box.style.top = `${placedText(drawing, view.page.peek(), height) * 100}%`;
+  };
+  field.addEventListener('input', () => {
+    place();
+    typed(wordsIn(field));
+  });
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return;
     event.preventDefault();
@@ -45,6 +54,7 @@ export function showTextBox(view: PageView) {
     setTextWidth(field, widestOf(shown, page), fontSize);
     field.style.color = `rgb(${color.r} ${color.g} ${color.b})`;
     field.style.opacity = String(opacity);
+    place();
   });
   // Only the panel may take the focus without ending it: there the look is chosen.
   const left = ({ target }: Event) => {

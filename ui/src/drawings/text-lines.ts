@@ -68,6 +68,12 @@ export function resizedText(
   return { ...resized, y: Math.max(Math.min(box.y, 1 - resized.height), 0) };
 }
 
+/** Where the box of a level text begins whose lines are so high, both in heights of the page. */
+export function placedText(drawing: Drawing, page: Page, height: number) {
+  const around = 2 * paddingOf(drawing.fontSize ?? 12);
+  return resizedText(drawing, page, 0, height * page.height + around).y;
+}
+
 /** The box that a text needs, and its lines, if it may be so wide. All in points. */
 export function layOutText(text: string, size: number, widest: number): LaidOutText {
   const field = document.createElement('div');

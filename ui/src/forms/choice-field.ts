@@ -1,7 +1,7 @@
 import type { FieldPatch } from '../bridge/forms';
 import type { PageView } from '../viewer/layers';
 import { FieldBox, points } from './field-box';
-import type { PlacedField } from './fields';
+import { type PlacedField, nameOf } from './fields';
 import type { Filling } from './filling';
 import { OptionList } from './option-list';
 import { handleProgramKeys } from './program-keys';
@@ -31,7 +31,7 @@ export class ChoiceControl {
 
   focus() {
     this.#input.focus({ preventScroll: true });
-    this.#input.select();
+    if (!this.#input.readOnly) this.#input.select();
   }
 
   follow(placed: PlacedField) {
@@ -51,9 +51,16 @@ export class ChoiceControl {
     return (index !== undefined && options?.[index]?.label) || (patch ? '' : (value ?? ''));
   }
 
+  #setWords(patch: FieldPatch | undefined) {
+    const input = this.#input;
+    input.value = this.#labelOf(patch);
+    const name = nameOf(this.box.placed.field);
+    input.ariaLabel = input.readOnly && input.value ? `${name}: ${input.value}` : name;
+  }
+
   #show() {
     const typed = this.box.filling.typed(this.box.key);
-    this.#input.value = this.#labelOf(typed);
+    this.#setWords(typed);
     if (!typed) return;
     this.#fit();
     void this.box.coverUntil(Promise.resolve());
@@ -105,7 +112,9 @@ export class ChoiceControl {
     const { filling, key } = this.box;
     const list = this.#options;
     filling.type(key, { kind: 'selection', indices: list.chosen });
-    this.#input.value = this.#labelOf(filling.typed(key));
+    this.#setWords(filling.typed(key));
+    // Of an open list, screen readers tell the option by themselves.
+    if (!this.#closing) void window.orvan.shell.say(this.#input.value);
     this.#input.setAttribute('aria-activedescendant', list.activeId);
     this.#fit();
     if (!isPressed) return;

@@ -5,7 +5,7 @@ import type { PageView } from '../viewer/layers';
 import { paperColour } from '../viewer/paper-colour';
 import { clearSelection } from '../viewer/page-tool';
 import { putAt } from '../viewer/places';
-import { type PlacedField, holdsValue } from './fields';
+import { type PlacedField, holdsValue, nameOf } from './fields';
 import type { Filling } from './filling';
 import { colourOf, fontOf, singleLineIn } from './field-font';
 import { TypedWords } from './typed-words';
@@ -75,7 +75,6 @@ export class FieldBox {
     this.element.classList.toggle('is-blank', !placed.field.value && !placed.field.calculated);
     // What it says can be selected and copied. Without words it has no use for clicks and keys.
     this.element.inert = this.isFixed && isWordless(placed.field);
-    this.control.ariaReadOnly = String(this.isFixed);
     this.control.tabIndex = this.isFixed ? -1 : 0;
   }
 
@@ -98,8 +97,10 @@ export class FieldBox {
     element.classList.toggle('frameless', this.words !== undefined && !field.borderColor);
     element.title = field.tooltip ?? '';
     element.dataset.field = field.fieldName;
-    control.ariaLabel = field.tooltip || field.fieldName;
-    control.ariaRequired = String(field.required);
+    control.ariaLabel = nameOf(field);
+    control.toggleAttribute('required', field.required);
+    // It is no mistake that it is still empty.
+    if (field.required) control.ariaInvalid ??= 'false';
   }
 
   /** Many fields have none of their own, but stand on a colour of the page. */
@@ -164,6 +165,7 @@ export class FieldBox {
     words.className = this.#refusal ? 'field-message field-refusal' : 'field-message';
     words.role = 'alert';
     words.textContent = failureText(reason);
+    words.ariaLabel = `${nameOf(this.placed.field)}: ${words.textContent}`;
     const { x, y, width, height } = this.placed.rect;
     // Above it, as people have gone on to what is below.
     if (y > 0.05) words.style.bottom = `${(1 - y) * 100}%`;

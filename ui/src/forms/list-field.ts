@@ -1,7 +1,7 @@
 import type { PageView } from '../viewer/layers';
 import { FieldBox, points } from './field-box';
 import { lineHeightOf, listSize } from './field-font';
-import type { PlacedField } from './fields';
+import { type PlacedField, nameOf } from './fields';
 import type { Filling } from './filling';
 import { OptionList } from './option-list';
 import { handleProgramKeys } from './program-keys';
@@ -30,9 +30,11 @@ export class ListControl {
 
   follow(placed: PlacedField) {
     this.box.follow(placed);
-    const { options, selected } = placed.field;
+    const { options, selected, required } = placed.field;
+    this.#ground.ariaReadOnly = String(this.box.isFixed);
+    this.#ground.ariaRequired = String(required);
     const chosen = (selected ?? []).map((index) => options?.[index]?.label ?? '').join(', ');
-    this.#ground.ariaLabel = [placed.field.tooltip || placed.field.fieldName, chosen].filter(Boolean).join(': ');
+    this.#ground.ariaLabel = [nameOf(placed.field), chosen].filter(Boolean).join(': ');
   }
 
   /** The option that the picture shows under the pointer is the one that is meant. */

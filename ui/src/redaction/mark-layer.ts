@@ -18,7 +18,6 @@ export const markLayer: PageLayer = {
       const frames = here.map(({ key, rect }) => {
         const frame = window.document.createElement('div');
         frame.className = 'redaction-mark';
-        frame.role = 'button';
         marks.selection.attach(viewer, frame, key);
         putAt(frame, rect);
         return frame;

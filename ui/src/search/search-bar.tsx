@@ -11,6 +11,7 @@ import { focusPages } from '../workspace/keep-focus';
 import { replaceEverywhere, replacePresent } from './replacing';
 import { type Search, searchIn } from './search';
 import { text } from './texts';
+import { useWordsAround } from './words-around';
 import './search.css';
 
 export function SearchBar({ document }: { document: OpenDocument }) {
@@ -111,14 +112,17 @@ function SearchRow({ search }: { search: Search }) {
 function Status({ search }: { search: Search }) {
   const results = search.results.value;
   const isFound = results !== undefined && results.count > 0;
+  const around = useWordsAround(search.document, results, search.index.value);
   const isMissing = results !== undefined && !isFound && !search.hasReplaced.value;
+  const place = isFound && text().count(search.index.value + 1, results.count);
   return (
     <span
       class={`search-status ${isMissing ? 'nothing' : ''}`}
       role="status"
+      aria-label={place && around ? `${place}: ${around.before}${around.found}${around.after}` : undefined}
       data-testid="search-status"
     >
-      {isFound && text().count(search.index.value + 1, results.count)}
+      {place}
       {isMissing && text().notFound}
     </span>
   );

@@ -1,20 +1,15 @@
-import { type Signal, useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
-import { textOf } from '../text/page-texts';
-import { notifyFailure } from '../widgets/notices';
 import { useSeenPart } from '../widgets/seen-part';
 import type { Results } from './results';
 import { type Search, searchIn } from './search';
 import { text } from './texts';
+import { useWordsAround } from './words-around';
 import './search.css';
 
 const rowHeight = 64;
 /** So many rows stand ready above and below those that are seen. */
 const spare = 6;
-/** Characters around the words. */
-const before = 30;
-const after = 100;
 
 /** Every place with the words around it. Only rows in sight exist, however many places there are. */
 export function SearchList({ document }: { document: OpenDocument }) {
@@ -35,7 +30,7 @@ export function SearchList({ document }: { document: OpenDocument }) {
     <div
       ref={list}
       class="search-list"
-      role="listbox"
+      role={count > 0 ? 'listbox' : 'group'}
       tabIndex={0}
       aria-label={text().list}
       aria-activedescendant={count > 0 ? rowId(present) : undefined}
@@ -69,18 +64,9 @@ function moveWithKeys(event: KeyboardEvent, search: Search) {
   search.goTo(Math.min(Math.max(next, 0), count - 1));
 }
 
-interface Words {
-  before: string;
-  found: string;
-  after: string;
-}
-
 function Row({ search, results, index }: { search: Search; results: Results; index: number }) {
-  const words = useSignal<Words | undefined>(undefined);
+  const words = useWordsAround(search.document, results, index);
   const { page } = results.match(index)!;
-  useEffect(() => {
-    wordsAround(search, results, index, words).catch(notifyFailure);
-  }, [results]);
   return (
     <div
       id={rowId(index)}
@@ -91,32 +77,11 @@ function Row({ search, results, index }: { search: Search; results: Results; ind
       onClick={() => search.goTo(index)}
     >
       <p>
-        {words.value?.before}
-        <mark>{words.value?.found}</mark>
-        {words.value?.after}
+        {words?.before}
+        <mark>{words?.found}</mark>
+        {words?.after}
       </p>
       <span class="quiet">{text().page(page + 1)}</span>
     </div>
   );
-}
-
-async function wordsAround(search: Search, results: Results, index: number, words: Signal<Words | undefined>) {
-  const match = results.match(index)!;
-  const page = results.pages[match.page]!;
-  const pageText = await textOf(search.document, page);
-  const found = pageText?.stretchOf(match);
-  if (!pageText || !found) {
-    // Typed onto the page: nothing stands around it.
-    words.value = { before: '', found: results.query.words, after: '' };
-    return;
-  }
-  const { start, end } = pageText.paragraphAt(found.start)!;
-  const slice = (from: number, to: number) =>
-    pageText.slice({ start: Math.max(from, start), end: Math.min(to, end) }).replace(/\s+/g, ' ');
-  words.value = {
-    // Begins with a whole word.
-    before: slice(found.start - before, found.start).replace(found.start - before > start ? /^\S*/ : '', ''),
-    found: slice(found.start, found.end),
-    after: slice(found.end, found.end + after),
-  };
 }

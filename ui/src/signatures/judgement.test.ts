@@ -39,11 +39,6 @@ it('takes nothing from a signature for a later time-stamp that cannot be checked
   expect(worstFinding([sound, { ...timestamp, documentIntact: false }])).toBe('changed');
 });
 
-it('accuses nobody where only the certificate is missing', () => {
-  expect(findingOf({ ...broken, obstacle: 'certificateIsMissing' })).toBe('unclear');
-  expect(findingOf({ ...broken, obstacle: null })).toBe('broken');
-});
-
 it('calls no signature unchanged under what the user has drawn', () => {
   const qualified = { ...sound, qualifiedStatus: 'qualified' } as SignatureReport;
   expect(findingOf(asChanged(qualified))).toBe('changed');

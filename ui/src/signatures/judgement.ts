@@ -10,10 +10,7 @@ const findings = ['unchanged', 'commented', 'filled', 'unclear', 'changed', 'bro
 export type Finding = (typeof findings)[number];
 
 export function findingOf(report: SignatureReport): Finding {
-  if (report.validity === 'invalidDigest') {
-    // Nobody can tell then what it stands for.
-    return report.obstacle === 'certificateIsMissing' ? 'unclear' : 'broken';
-  }
+  if (report.validity === 'invalidDigest') return 'broken';
   if (report.validity === 'unknown') return 'unclear';
   if (!report.documentIntact) return 'changed';
   if (!report.coversWholeDocument) return 'unclear';
@@ -51,7 +48,7 @@ export function asChanged(report: SignatureReport): SignatureReport {
 }
 
 /** What can be said against a signer's certificate, the gravest first. */
-const doubts = ['revoked', 'expired', 'notYetValid', 'unverified'] as const;
+export const doubts = ['revoked', 'expired', 'notYetValid', 'exchangeable', 'unverified'] as const;
 type Doubt = (typeof doubts)[number];
 
 export function doubtOf(report: SignatureReport): Doubt | undefined {

@@ -99,6 +99,7 @@ function lookOf(
   if (!finding) return { icon: 'signature' as const };
   const doubt = isSound(finding) && worstDoubt(reports!);
   const isLess = isSound(finding) && (finding !== 'unchanged' || touchedBy(reports!).pages.length > 0);
-  if (doubt === 'unverified' || (!doubt && isLess)) return { icon: 'signature' as const };
+  const isNameless = doubt === 'unverified' || doubt === 'exchangeable';
+  if (isNameless || (!doubt && isLess)) return { icon: 'signature' as const };
   return { kind: doubt ? ('warning' as const) : kinds[finding] };
 }

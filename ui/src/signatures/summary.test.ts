@@ -34,6 +34,13 @@ it('tells who signed in which order, and that nobody signs what comes later', ()
   );
 });
 
+it('tells each name that nobody vouches for, and which of them were not even signed', () => {
+  const eve = signed('Eve', { trusted: false, certificateFlaw: 'exchangeable' });
+  expect(summaryOf([eve, signed('Ana', { trusted: false })])).toContain(
+    'The name is not verified, and was not signed either (“Eve”). The name is not verified (“Ana”).',
+  );
+});
+
 it('says where later additions are also when a slow page leaves the verdict open', () => {
   const ana = signed('Ana', { coversWholeDocument: false, laterPlaces: [on(0, 'Eve')] });
   expect(summaryOf([ana, signed('Eve')])).toBe(

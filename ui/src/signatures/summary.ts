@@ -3,12 +3,12 @@ import {
   type Finding,
   coveringOf,
   doubtOf,
+  doubts,
   isDocumentTimestamp,
   isSound,
   pageNumbers,
   signaturesWith,
   signerOf,
-  worstDoubt,
   worstFinding,
 } from './judgement';
 import { addedBy, afterWhom, nameOf, peopleOf, touchedBy, unawareSigner, unawareSigners } from './later';
@@ -58,7 +58,7 @@ function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
     ...laterFillings(signers),
     ...laterComments(signers),
     laterMarks(signers),
-    doubtAbout(signers),
+    ...doubtsAbout(signers),
   ];
 }
 
@@ -100,8 +100,9 @@ function laterMarks(signers: readonly SignatureReport[]) {
 const laterPages = (unaware: SignatureReport | undefined) =>
   pageNumbers(unaware?.laterPlaces.map(({ page }) => page) ?? []);
 
-function doubtAbout(signers: readonly SignatureReport[]) {
-  const doubt = worstDoubt(signers);
-  const doubtful = signers.filter((report) => doubtOf(report) === doubt);
-  return doubt && text().doubts[doubt](doubtful.map((report) => nameOf(report, signers)), doubtful.length === signers.length);
-}
+const doubtsAbout = (signers: readonly SignatureReport[]) =>
+  doubts.map((doubt) => {
+    const doubtful = signers.filter((report) => doubtOf(report) === doubt);
+    const names = doubtful.map((report) => nameOf(report, signers));
+    return names.length > 0 && text().doubts[doubt](names, names.length === signers.length);
+  });

@@ -79,6 +79,11 @@ export const text = texts(
       revoked: doubt(few, 'The certificate has been revoked', 'The certificates have been revoked'),
       expired: doubt(few, 'The certificate had expired before', 'The certificates had expired before'),
       notYetValid: doubt(few, 'The certificate was not valid yet', 'The certificates were not valid yet'),
+      exchangeable: doubt(
+        few,
+        'The name is not verified, and was not signed either',
+        'The names are not verified, and were not signed either',
+      ),
       unverified: doubt(few, 'The name is not verified', 'The names are not verified'),
     },
 
@@ -109,6 +114,8 @@ export const text = texts(
       revoked: 'Not verified: the certificate was revoked, so somebody else may have signed',
       expired: 'Not verified: the certificate had expired before it was used',
       notYetValid: 'Not verified: the certificate was used before it was valid',
+      exchangeable:
+        'Not verified: the signature does not cover the name, so anybody could have put in another one',
     },
     why: 'Why',
     filledLater: 'Filled in later',
@@ -225,6 +232,11 @@ export const text = texts(
       revoked: doubt(malo, 'Sertifikat je opozvan', 'Sertifikati su opozvani'),
       expired: doubt(malo, 'Sertifikat je pre toga istekao', 'Sertifikati su pre toga istekli'),
       notYetValid: doubt(malo, 'Sertifikat tada još nije važio', 'Sertifikati tada još nisu važili'),
+      exchangeable: doubt(
+        malo,
+        'Ime nije potvrđeno, a nije ni potpisano',
+        'Imena nisu potvrđena, a nisu ni potpisana',
+      ),
       unverified: doubt(malo, 'Ime nije potvrđeno', 'Imena nisu potvrđena'),
     },
 
@@ -254,6 +266,7 @@ export const text = texts(
       revoked: 'Nije potvrđeno: sertifikat je opozvan, pa je možda potpisao neko drugi',
       expired: 'Nije potvrđeno: sertifikat je istekao pre nego što je upotrebljen',
       notYetValid: 'Nije potvrđeno: sertifikat je upotrebljen pre nego što je počeo da važi',
+      exchangeable: 'Nije potvrđeno: potpis ne obuhvata ime, pa je svako mogao da stavi drugo',
     },
     why: 'Zašto',
     filledLater: 'Popunjeno kasnije',

@@ -40,7 +40,7 @@ async function read(document: OpenDocument, page: Page) {
     const version = document.contentVersion;
     const index = place();
     if (index < 0) break;
-    const { blocks } = await extractTextLayout(document.id, index, false);
+    const { blocks } = await extractTextLayout(document.id, index);
     if (document.contentVersion === version) return new PageText(blocks, page.width / page.height);
   }
   return undefined;

@@ -67,7 +67,7 @@ export class AreaFrame {
   ) {
     const { element } = this;
     element.className = 'area-frame';
-    element.role = 'group';
+    element.role = 'application';
     element.tabIndex = 0;
     element.ariaLabel = options.label;
     element.addEventListener('pointerdown', (event) => this.#drag(event));

@@ -19,6 +19,8 @@ export interface VisiblePage {
 export interface PictureNeeds {
   pages(): readonly Page[];
   tiles(): ReadonlyMap<number, PageTile>;
+  /** The others have no pictures. */
+  isNear(index: number): boolean;
   visible(): Iterable<VisiblePage>;
   /** While zooming nothing is drawn, while rushing only previews. */
   motion(): 'none' | 'rushing' | 'zooming';
@@ -103,8 +105,8 @@ export class PagePictures {
 
   #nextNear(): PictureRequest | undefined {
     if (this.needs.motion() !== 'none') return undefined;
-    for (const { page } of this.needs.tiles().values()) {
-      const request = this.#request(page.peek());
+    for (const { page, index } of this.needs.tiles().values()) {
+      const request = this.needs.isNear(index.peek()) && this.#request(page.peek());
       if (request) return request;
     }
     return undefined;

@@ -32,7 +32,8 @@ export class PageTile {
   constructor(page: Page, waiting: string) {
     this.page = signal(page);
     this.element.className = 'page';
-    this.element.role = 'group';
+    // Of a group, screen readers would leave out every second line.
+    this.element.role = 'article';
     this.above.className = 'page-above';
     this.#picture.className = 'page-picture';
     this.#picture.dataset.waiting = waiting;
@@ -141,9 +142,16 @@ export class PageTile {
     this.#setContent(message);
   }
 
-  close() {
+  dropPicture() {
+    if (!this.#shown) return;
     freePicture(this.#picture.firstElementChild);
+    this.#picture.replaceChildren();
+    this.#shown = undefined;
     this.#dropPart();
+  }
+
+  close() {
+    this.dropPicture();
     this.element.remove();
     this.above.remove();
   }

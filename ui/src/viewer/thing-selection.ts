@@ -101,6 +101,7 @@ export class ThingSelection<Key> {
   /** Makes an element of a layer answer as this thing. */
   attach(viewer: Viewer, element: HTMLElement, key: Key) {
     element.tabIndex = 0;
+    element.role = 'button';
     element.ariaLabel = this.things.label(key);
     element.addEventListener('pointerdown', (event) => {
       if (event.button !== 0) return;

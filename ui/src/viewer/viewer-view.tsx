@@ -2,6 +2,7 @@ import { signal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
+import { askWhetherHeard } from './heard';
 import { PageMenu } from './page-menu';
 import { watchPointer } from './page-pointer';
 import { PictureLoader } from './picture-loader';
@@ -59,6 +60,7 @@ export function ViewerView({ document }: { document: OpenDocument }) {
     );
     const stopWatching = [watchPointer(viewer), watchTab(viewer, document)];
     currentViewer.value = viewer;
+    void askWhetherHeard();
     viewer.focus();
     return () => {
       currentViewer.value = undefined;

@@ -3,6 +3,7 @@ import { type OpenDocument, type Page, type ZoomMode, newLooks } from '../docume
 import { rememberPlace } from '../documents/reading-places';
 import { pixelRatio } from '../widgets/pixel-ratio';
 import { widthBesidePanels } from '../workspace/places';
+import { isHeard } from './heard';
 import {
   type Box,
   PageLayout,
@@ -45,6 +46,8 @@ export interface Cover {
 }
 
 const settleTime = 120;
+/** Pages before and behind those near the screen that screen readers find. */
+const mostHeard = 100;
 
 /** Where to scroll to so that a stretch of the surface is in view, in the middle if it was not. */
 function shownFrom(scrolled: number, screen: number, start: number, length: number) {
@@ -64,6 +67,8 @@ export class Viewer {
 
   #layout = new PageLayout([], 1, 1, 0);
   #tiles = new Map<number, PageTile>();
+  /** The pages around the screen, which have pictures. */
+  #near = { first: 0, last: 0 };
   #pages: readonly Page[] = [];
   #isRushing = false;
   /** Of the last scrolling: 1 is downwards. */
@@ -93,10 +98,12 @@ export class Viewer {
     formerTop?: number,
   ) {
     this.surface.className = 'surface';
+    this.surface.ariaHidden = 'true';
     scroller.replaceChildren(this.surface);
     const needs = {
       pages: () => this.#pages,
       tiles: () => this.#tiles,
+      isNear: (index) => this.#isNear(index),
       visible: () => this.#visible(),
       motion: () => (this.#isZooming ? 'zooming' : this.#isRushing ? 'rushing' : 'none'),
       direction: () => this.#direction,
@@ -126,6 +133,7 @@ export class Viewer {
       () => this.#firstTouch.abort(),
       () => resizing.disconnect(),
       pixelRatio.subscribe(() => this.#keepPlace(() => {})),
+      isHeard.subscribe(() => this.#update()),
       effect(() => this.#setPages(document.pages.value)),
       () => clearTimeout(this.#settling),
       // Asked only once nothing is awaited for the screen, or has taken too long; needs no picture.
@@ -391,13 +399,20 @@ export class Viewer {
     const { clientHeight: height, scrollTop: top } = this.scroller;
     const first = this.#layout.pageAt(top - height);
     const last = this.#layout.pageAt(top + 2 * height);
+    this.#near = { first, last };
+    const around = isHeard.peek() ? mostHeard : 0;
+    const end = Math.min(last + around + 1, this.#pages.length);
     const indices = new Set<number>();
-    for (let index = first; index <= last && index < this.#pages.length; index++) indices.add(index);
+    for (let index = Math.max(first - around, 0); index < end; index++) indices.add(index);
     const focused = this.#focusedPage();
     if (focused >= 0) indices.add(focused);
     this.#placeTiles([...indices].sort((a, b) => a - b));
     this.#notePlace();
     this.loader.wake();
+  }
+
+  #isNear(index: number) {
+    return index >= this.#near.first && index <= this.#near.last;
   }
 
   /** A page in which somebody types stays, wherever the view goes. */
@@ -428,6 +443,7 @@ export class Viewer {
       const tile = near.get(page.id)!;
       tile.place(page, index, this.#layout.boxes[index]!, this.texts.page);
       tile.standAfter(previous, this.surface);
+      if (!this.#isNear(index)) tile.dropPicture();
       previous = tile;
     }
   }
@@ -454,7 +470,9 @@ export class Viewer {
   }
 
   #beginCover() {
-    if (this.surface.isConnected) this.#cover ??= this.newCover(this);
+    if (this.#cover || !this.surface.isConnected) return;
+    this.surface.ariaHidden = null;
+    this.#cover = this.newCover(this);
   }
 
   #notePlace() {

@@ -3,18 +3,19 @@ import type { ComponentChildren } from 'preact';
 /** One without a value is left out. */
 export type Fact = [label: string, value: ComponentChildren];
 
+/** No list: of what describes a dialog, screen readers leave lists out. */
 export function Facts({ facts }: { facts: Fact[] }) {
   return (
-    <dl class="facts">
+    <div class="facts">
       {facts.map(
         ([label, value]) =>
           value && (
             <div key={label}>
-              <dt>{label}</dt>
-              <dd>{value}</dd>
+              <p class="quiet">{label}</p>
+              <p>{value}</p>
             </div>
           ),
       )}
-    </dl>
+    </div>
   );
 }

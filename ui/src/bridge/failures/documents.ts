@@ -43,6 +43,10 @@ export default [
     'Smanjivanje ovog dokumenta traži previše vremena ili memorije.',
   ],
   [
+    'This document takes too much time or memory to be signed.',
+    'Potpisivanje ovog dokumenta traži previše vremena ili memorije.',
+  ],
+  [
     'Could not save the document.',
     'Dokument nije mogao da se sačuva.',
     'The document could not be saved.',

@@ -49,7 +49,7 @@ export function BookmarksPanel({ document }: { document: OpenDocument }) {
       <div
         ref={list}
         class="bookmarks"
-        role="tree"
+        role={rows.length > 0 ? 'tree' : 'group'}
         tabIndex={0}
         aria-label={text().title}
         aria-description={canChange ? text().keys : undefined}

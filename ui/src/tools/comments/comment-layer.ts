@@ -43,7 +43,6 @@ function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: Comm
   const selection = marks.selection.peek();
   const element = window.document.createElement('div');
   element.className = 'comment-mark';
-  element.role = 'button';
   element.dataset.kind = isSolid ? 'solid' : kind;
   element.dataset.comment = id;
   const { thread } = mark;

@@ -179,7 +179,6 @@ export class LinkTool {
     const frames = onPage.map(({ key, url, rect }) => {
       const frame = window.document.createElement('div');
       frame.className = 'link-frame';
-      frame.role = 'button';
       frame.title = url;
       this.selection.attach(viewer, frame, key);
       putAt(frame, rect);

@@ -81,7 +81,6 @@ function show(frame: HTMLElement, { rect, field }: PlacedField) {
 function newFrame(tool: FormTool, viewer: PageView['viewer'], key: string) {
   const frame = window.document.createElement('div');
   frame.className = 'prepared-field';
-  frame.role = 'button';
   frame.dataset.testid = 'prepared-field';
   const press = (event: Event) => {
     const placed = tool.edits.fields.find(key);

@@ -114,7 +114,7 @@ function SignForm({ document }: { document: OpenDocument }) {
           </p>
         ))}
       <div class="tool-panel-end">
-        {misses && <p class="quiet">{misses}</p>}
+        {misses && <p class="quiet" role="status">{misses}</p>}
         <Button
           kind="primary"
           icon="signature"
