@@ -265,7 +265,7 @@ IncrementalUpdate new_incremental_update(const Document& document, std::uint64_t
     }
     const ByteView file = document.bytes();
     const std::optional<std::uint64_t> startxref = last_startxref(file);
-    if (!startxref || *startxref >= file.size()) refuse_broken_xref();
+    if (document.has_lost_table() || !startxref || *startxref >= file.size()) refuse_broken_xref();
     // What is added gets the numbers above.
     if (document.highest_number() >= largest_object_number) refuse_broken_xref();
 
