@@ -243,17 +243,6 @@ std::optional<std::uint64_t> last_startxref(ByteView file) {
         rest.substr(0, static_cast<std::size_t>(end - rest.begin())));
 }
 
-void require_sound_table(const SharedBytes& file) {
-    Document::Options as_it_stands;
-    as_it_stands.recover = false;
-    try {
-        Document::open(file, as_it_stands);
-    } catch (const PdfError& error) {
-        if (error.kind() != PdfError::Kind::Damaged) throw;
-        refuse_broken_xref();
-    }
-}
-
 IncrementalUpdate new_incremental_update(const Document& document, std::uint64_t contents_hex_len) {
     if (document.encrypted()) {
         throw PdfError(PdfError::Kind::Unsupported, "encrypted documents cannot be signed");
