@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "number_room.h"
 #include "raw_object.h"
 #include "reachable_objects.h"
 #include "stream_data.h"
@@ -48,9 +49,7 @@ bool is_broken(QPDFObjectHandle stream) {
 
 Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRefEntry>& table) {
     const std::string_view file = as_text(document.bytes());
-    // Offsets count from the header.
-    const std::size_t header = file.substr(0, 1024).find("%PDF-");
-    const std::size_t start = header == std::string_view::npos ? 0 : header;
+    const std::size_t start = header_offset(document.bytes());
     ObjectSet misplaced;
     std::map<std::size_t, ObjectId> places;
     for (const auto& [id, entry] : table) {

@@ -107,24 +107,14 @@ Document Document::open(SharedBytes bytes, const Options& options) {
 
 void Document::recover(const Options& options) {
     has_lost_table_ = true;
-    // QPDF's own search passes over what is packed in object streams, but it can decrypt.
-    if (!rebuild(options)) parse(options, true);
-}
-
-bool Document::rebuild(const Options& options) {
     std::optional<Bytes> rebuilt = with_rebuilt_table(bytes());
-    if (!rebuilt) return false;
-    const std::size_t former_length = std::exchange(length_, rebuilt->size());
-    const SharedBytes former = std::exchange(bytes_, share(std::move(*rebuilt)));
-    try {
-        parse(options, false);
-        if (!has_lost_its_pages(*this)) return true;
-    } catch (const PdfError& error) {
-        if (error.kind() != PdfError::Kind::Damaged) throw;
-    }
-    length_ = former_length;
-    bytes_ = former;
-    return false;
+    // QPDF's own search passes over what is packed in object streams, but it can decrypt.
+    if (!rebuilt) return parse(options, true);
+    length_ = rebuilt->size();
+    bytes_ = share(std::move(*rebuilt));
+    parse(options, false);
+    if (has_lost_its_pages(*this))
+        throw PdfError(PdfError::Kind::Damaged, "no page is left of the document");
 }
 
 void Document::read(const char* password, bool search, bool is_key) {
@@ -145,8 +135,7 @@ void Document::read(const char* password, bool search, bool is_key) {
         qpdf->processInputSource(input, password);
         input->limit_damage();
         qpdf->getRoot();  // throws where there is none
-        const auto trailer = qpdf->getTrailer().getDictAsMap();
-        if (trailer.contains("/Encrypt") && !qpdf->isEncrypted())
+        if (qpdf->getTrailer().getDictAsMap()["/Encrypt"].isIndirect() && !qpdf->isEncrypted())
             throw PdfError(PdfError::Kind::Damaged, "the key to the document is lost");
         qpdf->setAttemptRecovery(may_search_);
     } catch (const std::bad_alloc&) {

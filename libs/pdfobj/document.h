@@ -158,7 +158,6 @@ class Document {
   private:
     Document();
     void recover(const Options& options);
-    bool rebuild(const Options& options);
     // With `search` QPDF looks for the objects if the table of their places is of no use.
     void read(const char* password, bool search, bool is_key = false);
     void parse(const Options& options, bool search);

@@ -265,9 +265,8 @@ IncrementalUpdate new_incremental_update(const Document& document, std::uint64_t
     update.root = id_of(root);
     update.prev_size = document.highest_number() + 1;
 
-    const std::size_t header = as_text(file).substr(0, 1024).find("%PDF-");
-    if (header != std::string_view::npos &&
-        starts_xref_section(text_from(file, *startxref + header))) {
+    const std::size_t header = header_offset(file);
+    if (starts_xref_section(text_from(file, *startxref + header))) {
         update.header_offset = header;
     } else if (!starts_xref_section(text_from(file, *startxref))) {
         refuse_broken_xref();

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "file_input.h"
+#include "number_room.h"
 #include "placements.h"
 #include "raw_object.h"
 #include "stream_data.h"
@@ -61,10 +62,7 @@ struct Place {
 
 class Rebuilder {
   public:
-    explicit Rebuilder(ByteView file) : file_(file) {
-        const std::size_t header = as_text(file).substr(0, 1024).find("%PDF-");
-        if (header != std::string_view::npos) header_offset_ = header;
-    }
+    explicit Rebuilder(ByteView file) : file_(file), header_offset_(header_offset(file)) {}
     std::optional<Bytes> rebuild();
 
   private:
@@ -77,7 +75,7 @@ class Rebuilder {
     void examine_object_stream(const Place& place, QPDFObjectHandle stream);
 
     ByteView file_;
-    std::uint64_t header_offset_ = 0;  // offsets count from there
+    std::uint64_t header_offset_;
     std::map<std::uint32_t, Place> places_;
     std::uint32_t highest_reference_ = 0;
     Dictionary trailer_;
