@@ -14,7 +14,7 @@ namespace orvan::cert {
 class DeviceRefusal : public morvel::CryptoError {
   public:
     explicit DeviceRefusal(const std::string& text, AppError::Kind remedy = AppError::Msg)
-        : CryptoError(Kind::SigningFailed, text), remedy_(remedy) {}
+        : morvel::CryptoError(Kind::SigningFailed, text), remedy_(remedy) {}
     AppError::Kind remedy() const { return remedy_; }
 
   private:

@@ -39,8 +39,8 @@ std::vector<SignatureWidget> list_signature_widgets(const SignedFile& file) {
                                &signature != &signatures.front()});
         }
     } catch (const pdfobj::PdfError& error) {
-        throw AppError(std::string("Could not inspect signatures: ") +
-                       morvel::InspectError(error.what()).what());
+        throw AppError(std::string("Could not inspect signatures: failed to parse PDF: ") +
+                       error.what());
     }
     return widgets;
 }

@@ -118,8 +118,6 @@ TEST(Errors, ShowTheLayerBeforeTheText) {
               "(9000 > 8192)");
     EXPECT_EQ(TspError(TspError::Kind::Request, "timeout").display(),
               "TSP error: TSA HTTP request failed: timeout");
-    EXPECT_EQ(InspectError(InspectError::Kind::NotDictionary, 12).display(),
-              "Inspect error: object 12 is not a dictionary");
     EXPECT_EQ(compute_vri_key(as_bytes("abc")), "A9993E364706816ABA3E25717850C26C9CD0D89D");
 }
 

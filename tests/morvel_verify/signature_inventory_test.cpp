@@ -22,7 +22,7 @@ std::vector<std::string> locked_document() {
         "<</Subtype/Widget/FT/Sig/T(a)/Rect[1 2 3 4.5]/V 5 0 R/Lock<</Type/SigFieldLock"
         "/Action/All>>>>",
         "<</Type/Sig/Filter/F/SubFilter/S/Name(N)/Reason(R)/Location(L)/ContactInfo(C)/M(D:1)"
-        "/ByteRange[0 300 400 15]/Contents<3003020101000000>/Prop_Build<</App<</Name/Word>>>>"
+        "/ByteRange[0 300 400 15]/Contents<3003020101000000>"
         "/Reference[<</Type/SigRef/TransformMethod/FieldMDP/TransformParams"
         "<</Type/TransformParams/Action/All/V/1.2>>>>]>>",
         orvan::stream_object("cert"),
@@ -42,19 +42,13 @@ TEST(SignatureInventory, DescribesASignature) {
     EXPECT_EQ(signature.location, "L");
     EXPECT_EQ(signature.contact_info, "C");
     EXPECT_EQ(signature.signing_time, "D:1");
-    EXPECT_EQ(signature.build_app_name, "Word");
     EXPECT_EQ(signature.object_number, 5u);
     EXPECT_EQ(signature.page_index, 1u);
     EXPECT_EQ(signature.rect, (std::array<float, 4>{1, 2, 3, 4.5}));
     EXPECT_EQ(signature.field_lock, "all");
-    EXPECT_EQ(signature.byte_range->signed_length, 315);
-    EXPECT_NEAR(signature.byte_range->coverage_percent, 31500.0 / double(file->size()), 0.051);
-    EXPECT_EQ(signature.contents->length, 8u);
-    EXPECT_EQ(signature.contents->prefix_hex, "3003020101000000");
+    EXPECT_EQ(signature.byte_range, (ByteRange{0, 300, 400, 15}));
     EXPECT_FALSE(signature.docmdp_permissions);
 
-    ASSERT_EQ(inventory.revisions.size(), 1u);
-    EXPECT_EQ(inventory.revisions[0].end, file->size());
     EXPECT_EQ(inventory.dss->certs, std::vector<Bytes>{orvan::to_bytes("cert")});
     EXPECT_EQ(inventory.dss->vri.at(0).key, "AB");
     EXPECT_EQ(inventory.dss->vri.at(0).ocsps.size(), 1u);

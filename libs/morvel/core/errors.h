@@ -25,46 +25,34 @@ class MorvelError : public std::runtime_error {
 // PDF structure, placeholders, writing.
 class CoreError : public MorvelError {
   public:
-    enum class Kind {
-        ObjectLibrary,
-        NoValidXref,
-        SignatureTooLarge,
-        AcroForm,
-        InvalidStructure,
-    };
     static CoreError object_library(const std::string& text);
     static CoreError no_valid_xref();
     static CoreError signature_too_large(std::uint64_t actual, std::uint64_t allocated);
     static CoreError acro_form(const std::string& text);
     static CoreError invalid_structure(const std::string& text);
+
+  private:
+    explicit CoreError(const std::string& text) : MorvelError("PDF core error: ", text) {}
+};
+
+// One text for each kind of failure in a layer; the detail follows it.
+template <typename FailureKind>
+class LayerError : public MorvelError {
+  public:
+    using Kind = FailureKind;
+    LayerError(Kind kind, const std::string& detail = {});
     Kind kind() const { return kind_; }
 
   private:
-    CoreError(Kind kind, const std::string& text)
-        : MorvelError("PDF core error: ", text), kind_(kind) {}
     Kind kind_;
 };
 
 // Key material and raw signing.
-class CryptoError : public MorvelError {
-  public:
-    enum class Kind { Pkcs12, Pem, Pkcs8, UnsupportedKey, SigningFailed, Certificate, Io };
-    CryptoError(Kind kind, const std::string& detail);
-    Kind kind() const { return kind_; }
+enum class CryptoFailure { Pkcs12, Pem, Pkcs8, UnsupportedKey, SigningFailed, Certificate, Io };
+using CryptoError = LayerError<CryptoFailure>;
 
-  private:
-    Kind kind_;
-};
-
-class CmsError : public MorvelError {
-  public:
-    enum class Kind { DerEncoding, Builder, MissingAttribute, UnsupportedAlgorithm };
-    CmsError(Kind kind, const std::string& detail);
-    Kind kind() const { return kind_; }
-
-  private:
-    Kind kind_;
-};
+enum class CmsFailure { DerEncoding, Builder, MissingAttribute, UnsupportedAlgorithm };
+using CmsError = LayerError<CmsFailure>;
 
 class AlgorithmNotAllowed : public MorvelError {
   public:
@@ -72,102 +60,62 @@ class AlgorithmNotAllowed : public MorvelError {
         : MorvelError("Algorithm not allowed: ", text) {}
 };
 
-class TspError : public MorvelError {
-  public:
-    enum class Kind { Request, Status, InvalidResponse, OutdatedServer };
-    TspError(Kind kind, const std::string& detail);
-    Kind kind() const { return kind_; }
+enum class TspFailure { Request, Status, InvalidResponse, OutdatedServer };
+using TspError = LayerError<TspFailure>;
 
-  private:
-    Kind kind_;
+enum class LtvFailure {
+    Ocsp,
+    Crl,
+    CertificateChain,
+    DssConstruction,
+    RevocationCheck,
+    X509Extension,
 };
-
-class LtvError : public MorvelError {
-  public:
-    enum class Kind {
-        Ocsp,
-        Crl,
-        CertificateChain,
-        DssConstruction,
-        RevocationCheck,
-        X509Extension,
-    };
-    LtvError(Kind kind, const std::string& detail);
-    static LtvError ocsp(const std::string& detail) { return {Kind::Ocsp, detail}; }
-    Kind kind() const { return kind_; }
-
-  private:
-    Kind kind_;
-};
+using LtvError = LayerError<LtvFailure>;
+inline LtvError ocsp_error(const std::string& detail) {
+    return LtvError(LtvFailure::Ocsp, detail);
+}
 
 // The verification cannot be carried out as a whole.
-class VerifyError : public MorvelError {
-  public:
-    enum class Kind {
-        NoSignatures,
-        SignatureFieldNotFound,
-        ByteRangeIntegrity,
-        CmsVerification,
-        ChainValidation,
-        ExpiredOrNotYetValid,
-        Revoked,
-    };
-    explicit VerifyError(Kind kind, const std::string& detail = {});
-    Kind kind() const { return kind_; }
-
-  private:
-    Kind kind_;
+enum class VerifyFailure {
+    NoSignatures,
+    SignatureFieldNotFound,
+    ByteRangeIntegrity,
+    CmsVerification,
+    ChainValidation,
+    ExpiredOrNotYetValid,
+    Revoked,
 };
+using VerifyError = LayerError<VerifyFailure>;
 
-class TrustError : public MorvelError {
-  public:
-    enum class Kind {
-        CertificateParse,
-        NotADirectory,
-        EmptyChain,
-        ChainBroken,
-        NotYetValid,
-        Expired,
-        UntrustedRoot,
-        SignatureVerification,
-        UnsupportedAlgorithm,
-        NotConfigured,
-        Io,
-    };
-    // `text` is the whole message for the kinds with more than one value in theirs.
-    TrustError(Kind kind, const std::string& detail);
-    Kind kind() const { return kind_; }
-
-  private:
-    Kind kind_;
+enum class TrustFailure {
+    CertificateParse,
+    NotADirectory,
+    EmptyChain,
+    ChainBroken,  // this one and the next two bring their whole text
+    NotYetValid,
+    Expired,
+    UntrustedRoot,
+    SignatureVerification,
+    UnsupportedAlgorithm,
+    NotConfigured,
+    Io,
 };
+using TrustError = LayerError<TrustFailure>;
 
-class AppearanceError : public MorvelError {
-  public:
-    enum class Kind {
-        InvalidDimensions,
-        ImageProcessing,
-        Font,
-        FontParsing,
-        FontSubsetting,
-        Generation,
-    };
-    AppearanceError(Kind kind, const std::string& detail);
-    Kind kind() const { return kind_; }
-
-  private:
-    Kind kind_;
+enum class AppearanceFailure {
+    InvalidDimensions,
+    ImageProcessing,
+    Font,
+    FontParsing,
+    FontSubsetting,
+    Generation,
 };
+using AppearanceError = LayerError<AppearanceFailure>;
 
 class InspectError : public MorvelError {
   public:
-    enum class Kind { Parse, ObjectNotFound, NotDictionary, NoContents, EmptyContents };
-    explicit InspectError(const std::string& parse_detail);
-    InspectError(Kind kind, std::uint32_t object_number);
-    Kind kind() const { return kind_; }
-
-  private:
-    Kind kind_;
+    explicit InspectError(const std::string& text) : MorvelError("Inspect error: ", text) {}
 };
 
 }  // namespace morvel

@@ -1,7 +1,6 @@
 #include "signature_inventory.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <set>
 #include <tuple>
@@ -36,23 +35,6 @@ std::optional<std::string> text_of(QPDFObjectHandle value) {
     return orvan::pdfobj::decode_text(value.getStringValue());
 }
 
-std::optional<InspectedSignature::ByteRangeFacts> byte_range_facts(QPDFObjectHandle array,
-                                                                   std::size_t file_size) {
-    if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
-    InspectedSignature::ByteRangeFacts facts;
-    for (int i = 0; i < 4; ++i) {
-        QPDFObjectHandle number = array.getArrayItem(i);
-        if (!number.isInteger()) return std::nullopt;
-        facts.ranges[static_cast<std::size_t>(i)] = number.getIntValue();
-    }
-    const double length =
-        static_cast<double>(facts.ranges[1]) + static_cast<double>(facts.ranges[3]);
-    constexpr double largest = 9e18;
-    facts.signed_length = static_cast<std::int64_t>(std::clamp(length, -largest, largest));
-    facts.coverage_percent = std::round(length * 1000 / static_cast<double>(file_size)) / 10;
-    return facts;
-}
-
 std::optional<std::int64_t> read_docmdp(QPDFObjectHandle references) {
     std::optional<std::int64_t> permissions;
     if (!references.isArray()) return permissions;
@@ -67,15 +49,7 @@ std::optional<std::int64_t> read_docmdp(QPDFObjectHandle references) {
     return permissions;
 }
 
-std::optional<std::string> read_app_name(QPDFObjectHandle build) {
-    if (!build.isDictionary()) return std::nullopt;
-    QPDFObjectHandle app = build.getKey("/App");
-    if (!app.isDictionary()) return std::nullopt;
-    QPDFObjectHandle name = app.getKey("/Name");
-    return name.isName() ? name_of(name) : text_of(name);
-}
-
-InspectedSignature describe(QPDFObjectHandle signature, std::size_t file_size) {
+InspectedSignature describe(QPDFObjectHandle signature) {
     InspectedSignature result;
     result.filter = name_of(signature.getKey("/Filter"));
     result.subfilter = name_of(signature.getKey("/SubFilter"));
@@ -84,14 +58,8 @@ InspectedSignature describe(QPDFObjectHandle signature, std::size_t file_size) {
     result.location = text_of(signature.getKey("/Location"));
     result.contact_info = text_of(signature.getKey("/ContactInfo"));
     result.signing_time = text_of(signature.getKey("/M"));
-    result.byte_range = byte_range_facts(signature.getKey("/ByteRange"), file_size);
-    QPDFObjectHandle contents = signature.getKey("/Contents");
-    if (contents.isString()) {
-        const std::string value = contents.getStringValue();
-        result.contents = {value.size(), orvan::hex_lower(orvan::as_bytes(value.substr(0, 32)))};
-    }
+    result.byte_range = read_byte_range(signature.getKey("/ByteRange"));
     result.docmdp_permissions = read_docmdp(signature.getKey("/Reference"));
-    result.build_app_name = read_app_name(signature.getKey("/Prop_Build"));
     return result;
 }
 
@@ -191,7 +159,7 @@ class Inventory {
                 return;
             }
         }
-        InspectedSignature result = describe(signature, document_.bytes().size());
+        InspectedSignature result = describe(signature);
         result.vri_keys = vri_keys_of(document_, signature);
         if (!context.partial_names.empty()) result.field_name = context.qualified_name();
         const WidgetPlacement placement = placements_->of_field(field);
@@ -209,7 +177,7 @@ class Inventory {
     void sort() {
         std::ranges::stable_sort(signatures_, {}, [](const InspectedSignature& signature) {
             const auto& range = signature.byte_range;
-            return std::tuple(!range, range ? range->ranges[1] : 0, range ? range->ranges[2] : 0,
+            return std::tuple(!range, range ? (*range)[1] : 0, range ? (*range)[2] : 0,
                               std::string_view(signature.field_name ? *signature.field_name : ""));
         });
     }
@@ -277,31 +245,6 @@ class DssReader {
     std::size_t left_ = 256u << 20;
 };
 
-std::vector<SignatureRevision> list_revisions(std::string_view file) {
-    constexpr std::string_view marker = "%%EOF";
-    std::vector<SignatureRevision> revisions;
-    std::size_t start = 0;
-    for (auto at = file.find(marker); at != file.npos; at = file.find(marker, at + 1)) {
-        SignatureRevision revision{start, at + marker.size(), at + marker.size()};
-        while (revision.end < file.size() &&
-               (file[revision.end] == '\r' || file[revision.end] == '\n')) {
-            ++revision.end;
-        }
-        start = revision.end;
-        revisions.push_back(revision);
-    }
-    return revisions;
-}
-
-Document open(const orvan::SharedBytes& pdf,
-              const std::optional<orvan::pdfobj::Password>& password) {
-    try {
-        return Document::open(pdf, {.password = password});
-    } catch (const orvan::pdfobj::PdfError& error) {
-        throw InspectError(error.what());
-    }
-}
-
 }  // namespace
 
 const VriSnapshot* find_vri(const DssSnapshot& store, const InspectedSignature& signature) {
@@ -312,14 +255,16 @@ const VriSnapshot* find_vri(const DssSnapshot& store, const InspectedSignature& 
     return nullptr;
 }
 
-SignatureInventory inspect_signatures(const orvan::SharedBytes& pdf,
-                                      const std::optional<orvan::pdfobj::Password>& password) {
-    return inspect_signatures(open(pdf, password));
+SignatureInventory inspect_signatures(const orvan::SharedBytes& pdf) {
+    try {
+        return inspect_signatures(Document::open(pdf));
+    } catch (const orvan::pdfobj::PdfError& error) {
+        throw InspectError(std::string("failed to parse PDF: ") + error.what());
+    }
 }
 
 SignatureInventory inspect_signatures(const Document& document) {
-    return {Inventory(document).run(), list_revisions(orvan::as_text(document.bytes())),
-            DssReader().read(document.catalog().getKey("/DSS")), document.bytes().size()};
+    return {Inventory(document).run(), DssReader().read(document.catalog().getKey("/DSS"))};
 }
 
 bool has_signatures(const Document& document) {
@@ -329,14 +274,14 @@ bool has_signatures(const Document& document) {
 }
 
 Bytes read_signature_contents(const Document& document, std::uint32_t object_number) {
-    using Kind = InspectError::Kind;
+    const std::string name = "object " + std::to_string(object_number);
     const auto id = std::ranges::find(document.listed(), object_number, &ObjectId::number);
-    if (id == document.listed().end()) throw InspectError(Kind::ObjectNotFound, object_number);
+    if (id == document.listed().end()) throw InspectError(name + " not found");
     QPDFObjectHandle signature = document.object(*id);
-    if (!signature.isDictionary()) throw InspectError(Kind::NotDictionary, object_number);
+    if (!signature.isDictionary()) throw InspectError(name + " is not a dictionary");
     std::optional<Bytes> contents = signature_contents(document, signature);
-    if (!contents) throw InspectError(Kind::NoContents, object_number);
-    if (contents->empty()) throw InspectError(Kind::EmptyContents, object_number);
+    if (!contents) throw InspectError(name + " has no /Contents entry");
+    if (contents->empty()) throw InspectError(name + " has empty /Contents");
     return std::move(*contents);
 }
 

@@ -83,7 +83,7 @@ KeptAnswer read_kept_response(ByteView der, const Certificate& certificate,
         answer.next_update = single.next_update;
     }
     if (answer.first == UtcTime::max()) {
-        throw LtvError::ocsp("the response is about other certificates");
+        throw ocsp_error("the response is about other certificates");
     }
     answer.responder = find_responder(response, issuer);
     answer.status = validate_ocsp_response(der, certificate.serial(), issuer, std::nullopt, latest,

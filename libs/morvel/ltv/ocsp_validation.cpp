@@ -46,19 +46,19 @@ void check_delegation(const Certificate& responder, const Certificate& issuer,
                       UtcTime produced_at) {
     if (responder == issuer) return;
     if (!std::ranges::equal(responder.issuer(), issuer.subject())) {
-        throw LtvError::ocsp("OCSP responder certificate names a different issuer");
+        throw ocsp_error("OCSP responder certificate names a different issuer");
     }
     try {
         verify_certificate_signature(responder, issuer);
     } catch (const TrustError&) {
-        throw LtvError::ocsp("OCSP responder certificate is not issued by the expected CA");
+        throw ocsp_error("OCSP responder certificate is not issued by the expected CA");
     }
     if (!may_sign_ocsp(responder)) {
-        throw LtvError::ocsp("OCSP responder certificate lacks id-kp-OCSPSigning EKU");
+        throw ocsp_error("OCSP responder certificate lacks id-kp-OCSPSigning EKU");
     }
     if (produced_at < responder.not_before() || produced_at > responder.not_after()) {
-        throw LtvError::ocsp("OCSP responder certificate is not valid at producedAt " +
-                             message_text(produced_at));
+        throw ocsp_error("OCSP responder certificate is not valid at producedAt " +
+                         message_text(produced_at));
     }
 }
 
@@ -75,18 +75,18 @@ const SingleResponse* find_single_response(const BasicOcspResponse& response,
 
 void check_freshness(const SingleResponse& response, UtcTime observed_at) {
     if (response.this_update > observed_at) {
-        throw LtvError::ocsp("OCSP thisUpdate " + message_text(response.this_update) +
-                             " is after observation time " + message_text(observed_at));
+        throw ocsp_error("OCSP thisUpdate " + message_text(response.this_update) +
+                         " is after observation time " + message_text(observed_at));
     }
     if (!response.next_update) return;
     const std::string next_update = message_text(*response.next_update);
     if (*response.next_update <= response.this_update) {
-        throw LtvError::ocsp("OCSP nextUpdate " + next_update + " is not after thisUpdate " +
-                             message_text(response.this_update));
+        throw ocsp_error("OCSP nextUpdate " + next_update + " is not after thisUpdate " +
+                         message_text(response.this_update));
     }
     if (observed_at >= *response.next_update) {
-        throw LtvError::ocsp("OCSP SingleResponse is stale: nextUpdate=" + next_update +
-                             ", observed_at=" + message_text(observed_at));
+        throw ocsp_error("OCSP SingleResponse is stale: nextUpdate=" + next_update +
+                         ", observed_at=" + message_text(observed_at));
     }
 }
 
@@ -105,7 +105,7 @@ Certificate find_responder(const BasicOcspResponse& response, const Certificate&
     for (const Certificate& candidate : candidates) {
         if (is_responder(candidate, response) && has_signed(candidate, response)) return candidate;
     }
-    throw LtvError::ocsp(
+    throw ocsp_error(
         "OCSP response signature could not be verified against any candidate certificate");
 }
 
@@ -115,12 +115,12 @@ RevocationStatus validate_ocsp_response(ByteView der, ByteView serial, const Cer
                                         UtcTime observed_at) {
     const BasicOcspResponse response = parse_ocsp_response(der);
     if (response.produced_at > observed_at) {
-        throw LtvError::ocsp("OCSP response producedAt " + message_text(response.produced_at) +
-                             " is after observation time " + message_text(observed_at));
+        throw ocsp_error("OCSP response producedAt " + message_text(response.produced_at) +
+                         " is after observation time " + message_text(observed_at));
     }
     check_delegation(find_responder(response, issuer), issuer, response.produced_at);
     if (nonce && response.nonce && !std::ranges::equal(*nonce, *response.nonce)) {
-        throw LtvError::ocsp("OCSP response nonce mismatch");
+        throw ocsp_error("OCSP response nonce mismatch");
     }
 
     const SingleResponse* single =

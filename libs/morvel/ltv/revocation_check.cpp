@@ -73,17 +73,17 @@ Bytes post_ocsp_request(const OcspFetcher& fetcher, const std::string& url, cons
                                       .timeout = fetcher.timeout,
                                       .max_body = largest_ocsp_response});
     } catch (const orvan::HttpError& error) {
-        throw LtvError::ocsp("OCSP request to " + url + " failed: " + error.what());
+        throw ocsp_error("OCSP request to " + url + " failed: " + error.what());
     }
     if (!succeeded(response)) {
-        throw LtvError::ocsp("OCSP responder " + url + " returned HTTP " +
-                             orvan::http_status_text(response.status));
+        throw ocsp_error("OCSP responder " + url + " returned HTTP " +
+                         orvan::http_status_text(response.status));
     }
     if (response.body.empty()) {
-        throw LtvError::ocsp("OCSP responder " + url + " returned empty response");
+        throw ocsp_error("OCSP responder " + url + " returned empty response");
     }
     if (response.body[0] != sequence_tag) {
-        throw LtvError::ocsp("OCSP response from " + url + " does not appear to be DER-encoded");
+        throw ocsp_error("OCSP response from " + url + " does not appear to be DER-encoded");
     }
     check_ocsp_response_status(response.body);
     return std::move(response.body);
@@ -92,7 +92,7 @@ Bytes post_ocsp_request(const OcspFetcher& fetcher, const std::string& url, cons
 // The first responder that answers; the last one's failure when none does.
 Bytes ask_responders(const OcspFetcher& fetcher, const std::vector<std::string>& urls,
                      const Bytes& request, Deadline deadline) {
-    LtvError failure = LtvError::ocsp("no OCSP responder URL in certificate AIA extension");
+    LtvError failure = ocsp_error("no OCSP responder URL in certificate AIA extension");
     for (const std::string& url : urls) {
         try {
             return post_ocsp_request(fetcher, url, request, deadline);

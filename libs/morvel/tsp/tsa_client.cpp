@@ -28,11 +28,11 @@ struct TimestampResponse {
 };
 
 TspError request_error(const std::string& detail) {
-    return {TspError::Kind::Request, detail};
+    return TspError(TspError::Kind::Request, detail);
 }
 
 TspError invalid_response(const std::string& detail) {
-    return {TspError::Kind::InvalidResponse, detail};
+    return TspError(TspError::Kind::InvalidResponse, detail);
 }
 
 std::string status_text(std::uint64_t status) {

@@ -338,9 +338,6 @@ SignatureValue FieldWalk::read_signature(QPDFObjectHandle signature,
     result.field_name = name;
     result.contents = std::move(*contents);
     result.reason = text_of(signature, "/Reason");
-    result.location = text_of(signature, "/Location");
-    result.contact_info = text_of(signature, "/ContactInfo");
-    result.signer_name = text_of(signature, "/Name");
     result.signing_time = text_of(signature, "/M");
     QPDFObjectHandle subfilter = signature.getKey("/SubFilter");
     result.subfilter = subfilter.isName() ? subfilter.getName().substr(1) : "missing";

@@ -25,7 +25,7 @@ enum class SubFilterKind : std::uint8_t {
 struct ExtractedSignature {
     std::string field_name;
     orvan::Bytes contents;  // the CMS without the padding behind it
-    std::optional<std::string> reason, location, contact_info, signer_name;
+    std::optional<std::string> reason;
     std::optional<std::string> signing_time;  // /M as written
     SubFilterKind subfilter_kind = SubFilterKind::Other;
     std::string subfilter;  // without the slash; "missing" when there is none
