@@ -83,7 +83,11 @@ Bytes response(ByteView hash, const char* hash_oid, const Bytes& nonce) {
     });
     const Bytes content = der_sequence(
         {der_oid("1.2.840.113549.1.9.16.1.4"), der(0xA0, der_octet_string(statement))});
-    const Bytes signed_data = der_sequence({der_integer(3), der(0x31, ByteView()), content});
+    const Bytes algorithm = der_sequence({der_oid("2.5.4.3")});
+    const Bytes signer = der_sequence(
+        {der_integer(1), der_null(), algorithm, algorithm, der_octet_string(ByteView())});
+    const Bytes signed_data =
+        der_sequence({der_integer(3), der(0x31, ByteView()), content, der(0x31, signer)});
     const Bytes token = der_sequence({der_oid("1.2.840.113549.1.7.2"), der(0xA0, signed_data)});
     return der_sequence({der_sequence({der_integer(0)}), token});
 }

@@ -22,13 +22,6 @@ DerTlv take(ByteView& rest, std::uint8_t tag, const char* what) {
     return element;
 }
 
-UtcTime take_time(ByteView& rest, const char* what) {
-    const DerTlv element = take_element(rest, what);
-    if (element.tag == 0x17) return parse_utc_time(element.value);
-    if (element.tag == 0x18) return parse_generalized_time(element.value);
-    throw DerError(std::string(what) + ": unexpected tag");
-}
-
 std::string name_text(const X509_NAME* name) {
     // Without ESC_MSB, or every letter beyond ASCII would come out as hexadecimal pairs.
     constexpr unsigned long flags = XN_FLAG_RFC2253 & ~ASN1_STRFLGS_ESC_MSB;
@@ -82,8 +75,8 @@ void Certificate::Decoded::read_tbs(ByteView fields) {
     take(fields, 0x30, "signature");
     issuer = take(fields, 0x30, "issuer").whole;
     ByteView validity = take(fields, 0x30, "validity").value;
-    not_before = take_time(validity, "notBefore");
-    not_after = take_time(validity, "notAfter");
+    not_before = parse_time(take_element(validity, "notBefore"));
+    not_after = parse_time(take_element(validity, "notAfter"));
     subject = take(fields, 0x30, "subject").whole;
     public_key_info = take(fields, 0x30, "subjectPublicKeyInfo").whole;
     while (!fields.empty()) {

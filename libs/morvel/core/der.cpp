@@ -134,6 +134,13 @@ UtcTime parse_generalized_time(ByteView content) {
     return read_time(read_field(text, 0, 4, "year"), text.substr(4));
 }
 
+UtcTime parse_time(const DerTlv& element) {
+    if (element.tag == utc_time_tag) return parse_utc_time(element.value);
+    if (element.tag == generalized_time_tag) return parse_generalized_time(element.value);
+    throw DerError("expected UTCTime (0x17) or GeneralizedTime (0x18), got 0x" +
+                   orvan::hex_lower({&element.tag, 1}));
+}
+
 std::string display_text(UtcTime time) {
     const auto day = std::chrono::floor<std::chrono::days>(time);
     const std::chrono::year_month_day date(day);

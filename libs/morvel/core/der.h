@@ -40,6 +40,7 @@ std::string read_oid(ByteView content);
 
 UtcTime parse_utc_time(ByteView content);
 UtcTime parse_generalized_time(ByteView content);
+UtcTime parse_time(const DerTlv& element);  // of either kind
 
 // "2026-03-01T09:05:00Z"
 std::string display_text(UtcTime time);

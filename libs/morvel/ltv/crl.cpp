@@ -15,17 +15,10 @@ LtvError crl_error(const std::string& text) {
     return {LtvError::Kind::Crl, text};
 }
 
-UtcTime read_time(const DerTlv& element) {
-    if (element.tag == utc_time_tag) return parse_utc_time(element.value);
-    if (element.tag == generalized_time_tag) return parse_generalized_time(element.value);
-    throw DerError("expected UTCTime (0x17) or GeneralizedTime (0x18), got 0x" +
-                   orvan::hex_lower({&element.tag, 1}));
-}
-
 UtcTime take_time(DerFields& fields, const std::string& name) {
     const DerTlv element = fields.take(name);
     try {
-        return read_time(element);
+        return parse_time(element);
     } catch (const DerError& error) {
         throw DerError(name + " parse: " + error.what());
     }

@@ -5,6 +5,7 @@
 #include <array>
 
 #include "../cms/algorithm_identifier.h"
+#include "../core/der_fields.h"
 #include "../core/der_tags.h"
 #include "../core/errors.h"
 #include "../verify/timestamp.h"
@@ -50,22 +51,6 @@ std::uint64_t random_nonce() {
     return nonce;
 }
 
-DerTlv take_from_response(ByteView& rest, const char* name) {
-    try {
-        const DerTlv element = read_der_tlv(rest);
-        rest = element.rest;
-        return element;
-    } catch (const DerError& error) {
-        throw invalid_response(std::string("failed to parse ") + name + ": " + error.what());
-    }
-}
-
-void require_response_tag(const DerTlv& element, std::uint8_t tag, const char* expectation) {
-    if (element.tag == tag) return;
-    throw invalid_response(std::string("expected ") + expectation + ", got 0x" +
-                           orvan::hex_lower(ByteView(&element.tag, 1)));
-}
-
 // The text in what follows the status: a sequence of strings, of which the first one is taken.
 std::optional<std::string> read_status_message(ByteView rest) {
     std::optional<std::string> message;
@@ -83,21 +68,22 @@ std::optional<std::string> read_status_message(ByteView rest) {
 }
 
 TimestampResponse read_response(ByteView body) {
-    const DerTlv outer = take_from_response(body, "TimeStampResp");
-    require_response_tag(outer, sequence_tag, "SEQUENCE tag 0x30");
-    ByteView fields = outer.value;
-    const DerTlv status_info = take_from_response(fields, "PKIStatusInfo");
-    require_response_tag(status_info, sequence_tag, "PKIStatusInfo SEQUENCE");
-    ByteView status_fields = status_info.value;
-    const DerTlv status = take_from_response(status_fields, "PKIStatus");
-    require_response_tag(status, integer_tag, "INTEGER tag 0x02 for PKIStatus");
-
+    DerFields fields(DerFields(body)
+                         .take(sequence_tag, "failed to parse TimeStampResp",
+                               "expected SEQUENCE tag 0x30, got 0x")
+                         .value);
+    DerFields status_info(fields
+                              .take(sequence_tag, "failed to parse PKIStatusInfo",
+                                    "expected PKIStatusInfo SEQUENCE, got 0x")
+                              .value);
+    const DerTlv status = status_info.take(integer_tag, "failed to parse PKIStatus",
+                                           "expected INTEGER tag 0x02 for PKIStatus, got 0x");
     TimestampResponse response;
     for (const std::uint8_t octet : status.value)
         response.status = response.status << 8 | octet;
-    response.message = read_status_message(status_fields);
+    response.message = read_status_message(status.rest);
     if (!fields.empty()) {
-        const DerTlv token = take_from_response(fields, "token TLV");
+        const DerTlv token = fields.take("failed to parse token TLV");
         if (token.tag == sequence_tag) response.token = token.whole;
     }
     return response;
@@ -107,7 +93,7 @@ void check_token(ByteView token, const TsaClient& client, ByteView digest, std::
     TstInfo info;
     try {
         info = extract_tst_info(token);
-    } catch (const DerError& error) {
+    } catch (const std::runtime_error& error) {  // DerError, VerifyError
         throw invalid_response(error.what());
     }
     if (!std::ranges::equal(info.hashed_message, digest)) {
@@ -184,7 +170,12 @@ Bytes request_timestamp(const TsaClient& client, ByteView digest) {
     const std::uint64_t nonce = random_nonce();
     const orvan::HttpResponse answer =
         exchange(client, build_timestamp_request(client, digest, nonce));
-    const TimestampResponse response = read_response(answer.body);
+    TimestampResponse response;
+    try {
+        response = read_response(answer.body);
+    } catch (const DerError& error) {
+        throw invalid_response(error.what());
+    }
     if (response.status != granted && response.status != granted_with_mods) {
         std::string detail = "status=" + status_text(response.status);
         if (response.message) detail += ", message=" + *response.message;

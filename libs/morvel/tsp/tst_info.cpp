@@ -2,21 +2,11 @@
 
 #include "../core/der_fields.h"
 #include "../core/der_tags.h"
+#include "../verify/received_cms.h"
 
 namespace morvel {
 
 namespace {
-
-void require_tag(const DerTlv& element, std::uint8_t tag, const std::string& expectation) {
-    if (element.tag == tag) return;
-    throw DerError(expectation + ", got 0x" + orvan::hex_lower(ByteView(&element.tag, 1)));
-}
-
-ByteView take_sequence(ByteView& rest, const char* context, const char* name) {
-    const DerTlv element = take_element(rest, context);
-    if (element.tag != sequence_tag) throw DerError(std::string(name) + ": expected SEQUENCE");
-    return element.value;
-}
 
 std::optional<std::string> read_policy(ByteView content) {
     try {
@@ -74,7 +64,9 @@ std::optional<std::uint64_t> nonce_among(ByteView fields) {
 }  // namespace
 
 TstInfo parse_tst_info(ByteView encoded) {
-    ByteView fields = take_sequence(encoded, "TSTInfo: failed to parse SEQUENCE", "TSTInfo");
+    const DerTlv statement = take_element(encoded, "TSTInfo: failed to parse SEQUENCE");
+    if (statement.tag != sequence_tag) throw DerError("TSTInfo: expected SEQUENCE");
+    ByteView fields = statement.value;
     TstInfo info;
     take_element(fields, "TSTInfo: failed to parse version");
     info.policy = read_policy(take_element(fields, "TSTInfo: failed to parse policy").value);
@@ -88,23 +80,8 @@ TstInfo parse_tst_info(ByteView encoded) {
 }
 
 TstInfo extract_tst_info(ByteView token) {
-    ByteView content_info = take_sequence(token, "failed to parse ContentInfo", "ContentInfo");
-    take_element(content_info, "failed to parse contentType");
-    const DerTlv content = take_element(content_info, "failed to parse content [0]");
-    require_tag(content, explicit_0_tag, "expected [0] EXPLICIT tag 0xA0");
-
-    ByteView inner = content.value;
-    ByteView signed_data = take_sequence(inner, "failed to parse SignedData", "SignedData");
-    take_element(signed_data, "failed to parse SD version");
-    take_element(signed_data, "failed to parse digestAlgorithms");
-    ByteView encapsulated = take_element(signed_data, "failed to parse encapContentInfo").value;
-    take_element(encapsulated, "failed to parse eContentType");
-    const DerTlv explicit_content = take_element(encapsulated, "failed to parse eContent [0]");
-    require_tag(explicit_content, explicit_0_tag, "expected eContent [0] tag 0xA0");
-    ByteView octets = explicit_content.value;
-    const DerTlv statement = take_element(octets, "failed to parse eContent OCTET STRING");
-    require_tag(statement, octet_string_tag, "expected OCTET STRING 0x04 for eContent");
-    return parse_tst_info(statement.value);
+    const ReceivedCms cms(token, {});
+    return parse_tst_info(cms.content().value_or(ByteView()));
 }
 
 }  // namespace morvel

@@ -22,7 +22,7 @@ struct TstInfo {
 };
 
 // Reads the statement out of a token, a CMS ContentInfo, without checking the token's signature.
-// Throws DerError.
+// Throws DerError and VerifyError.
 TstInfo extract_tst_info(ByteView token);
 
 // The same from the statement itself, the token's eContent.

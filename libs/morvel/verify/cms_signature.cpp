@@ -148,13 +148,10 @@ Answer check_binding(const ReceivedSigner& signer, std::string_view oid, const s
 std::optional<UtcTime> read_time(const std::optional<ByteView>& element) {
     if (!element) return std::nullopt;
     try {
-        const DerTlv time = read_der_tlv(*element);
-        if (time.tag == 0x17) return parse_utc_time(time.value);
-        if (time.tag == 0x18) return parse_generalized_time(time.value);
+        return parse_time(read_der_tlv(*element));
     } catch (const DerError&) {
-        // No readable time: none.
+        return std::nullopt;
     }
-    return std::nullopt;
 }
 
 void check_signature(const ReceivedCms& cms, CmsCheckResult& result) {

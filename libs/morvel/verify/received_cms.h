@@ -56,7 +56,6 @@ class ReceivedCms {
     ByteView revocation_lists() const { return revocation_lists_; }  // elements, one after another
     const std::string& content_type() const { return content_type_; }
     std::optional<ByteView> content() const { return content_; }  // none in a detached signature
-    ByteView der() const { return der_; }
 
     // The embedded certificate that the signer's identifier names.
     std::optional<Certificate> find_signer_certificate() const;

@@ -126,7 +126,6 @@ void check_revocation(const VerifyOptions& options, const std::vector<Certificat
     append(result.findings, data.messages);
     result.trust_anchor_subject = std::move(data.trust_anchor_subject);
     result.revocation = std::move(data.overall);
-    result.revocation_entries = std::move(data.entries);
 }
 
 void check_chain(const VerifyOptions& options, const std::vector<Certificate>& pool,

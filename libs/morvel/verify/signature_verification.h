@@ -139,7 +139,6 @@ struct SignatureVerification {
     ChainStatus chain_status;
     std::optional<std::string> trust_anchor_subject;
     std::optional<RevocationStatus> revocation;  // of the whole chain; none when not checked
-    std::vector<RevocationEntry> revocation_entries;
 
     // When
     std::optional<std::string> signing_time_text;    // /M as written

@@ -139,7 +139,7 @@ TimestampCheckResult check(ByteView token, const StampWording& kind, const Diges
 
     TstInfo info;
     try {
-        info = extract_tst_info(cms.der());
+        info = parse_tst_info(cms.content().value_or(ByteView()));
     } catch (const UnsupportedImprintHash& error) {
         result.findings.push_back(kind.error + error.what());
         result.unsupported_algorithm = error.what();

@@ -299,7 +299,6 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
 
     report.valid_count = static_cast<std::size_t>(std::ranges::count(
         report.signatures, SignatureStatus::Valid, &SignatureVerification::status));
-    report.modified_after_last_signature = report.signatures.back().modified_after_signing;
     report.summary = summarize(report.valid_count, report.signatures.size());
     return report;
 }

@@ -8,7 +8,6 @@ struct VerificationReport {
     std::vector<SignatureVerification> signatures;  // in the order in which they were applied
     std::string summary;                            // one line over all of them
     std::size_t valid_count = 0;                    // sound and trusted
-    bool modified_after_last_signature = false;
 };
 
 // Checks every signature of a file and what was changed after each. Throws VerifyError when the
