@@ -73,7 +73,7 @@ TEST_F(LongTermSigning, TheFileBringsWhatOthersNeedToCheckIt) {
     ASSERT_EQ(inventory.dss->vri.size(), 1U);
     EXPECT_EQ(inventory.dss->vri[0].ocsps, inventory.dss->ocsps);
     // As all others look for it: by what stands between the brackets of the file.
-    const auto& ranges = inventory.signatures.at(0).byte_range->ranges;
+    const morvel::ByteRange ranges = inventory.signatures.at(0).byte_range.value();
     const auto start = static_cast<std::size_t>(ranges[1]) + 1;
     const auto end = static_cast<std::size_t>(ranges[2]) - 1;
     write_file(folder / "value",

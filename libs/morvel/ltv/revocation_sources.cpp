@@ -1,76 +1,51 @@
 #include "revocation_sources.h"
 
-#include <algorithm>
+#include <openssl/x509v3.h>
 
-#include "../core/der_fields.h"
-#include "../core/der_tags.h"
+#include "../core/openssl.h"
 #include "base/unicode.h"
 
 namespace morvel {
 
 namespace {
 
-constexpr std::uint8_t uri_tag = 0x86;
+using AccessList = std::unique_ptr<AUTHORITY_INFO_ACCESS, Release<AUTHORITY_INFO_ACCESS_free>>;
+using PointList = std::unique_ptr<CRL_DIST_POINTS, Release<CRL_DIST_POINTS_free>>;
 
-void add_uri(const DerTlv& name, std::vector<std::string>& urls) {
-    const std::string_view text = orvan::as_text(name.value);
-    if (name.tag == uri_tag && orvan::is_utf8(text)) urls.emplace_back(text);
-}
-
-// DistributionPoint ::= SEQUENCE { [0] { [0] fullName } }
-void add_distribution_point(ByteView content, std::vector<std::string>& urls) {
-    try {
-        DerFields fields(content);
-        if (!fields.next_is(explicit_0_tag)) return;
-        DerFields point(fields.take("distributionPoint").value);
-        if (!point.next_is(explicit_0_tag)) return;
-        DerFields names(point.take("fullName").value);
-        while (!names.empty())
-            add_uri(names.take("GeneralName"), urls);
-    } catch (const DerError&) {
-        // What was found before stays.
-    }
+void add_uri(const GENERAL_NAME* name, std::vector<std::string>& urls) {
+    if (name->type != GEN_URI) return;
+    const ASN1_STRING* text = name->d.uniformResourceIdentifier;
+    const std::string url(reinterpret_cast<const char*>(ASN1_STRING_get0_data(text)),
+                          static_cast<std::size_t>(ASN1_STRING_length(text)));
+    if (orvan::is_utf8(url)) urls.push_back(url);
 }
 
 }  // namespace
 
 std::vector<std::string> parse_authority_info_access(const Certificate& certificate,
                                                      AccessMethod method) {
-    const Bytes wanted =
-        der_oid(method == AccessMethod::Ocsp ? "1.3.6.1.5.5.7.48.1" : "1.3.6.1.5.5.7.48.2");
-    const auto extension = certificate.extension("1.3.6.1.5.5.7.1.1");
-    if (!extension) return {};
-    try {
-        std::vector<std::string> urls;
-        DerFields descriptions(DerFields(*extension).take(sequence_tag, "AIA", "AIA").value);
-        while (!descriptions.empty()) {
-            const DerTlv description = descriptions.take("AccessDescription");
-            if (description.tag != sequence_tag) continue;
-            DerFields fields(description.value);
-            const DerTlv type = fields.take("accessMethod");
-            if (type.tag != oid_tag || !std::ranges::equal(type.whole, wanted)) continue;
-            if (!fields.empty()) add_uri(fields.take("accessLocation"), urls);
-        }
-        return urls;
-    } catch (const DerError&) {
-        return {};
+    const int wanted = method == AccessMethod::Ocsp ? NID_ad_OCSP : NID_ad_ca_issuers;
+    const AccessList list(static_cast<AUTHORITY_INFO_ACCESS*>(
+        X509_get_ext_d2i(certificate.x509(), NID_info_access, nullptr, nullptr)));
+    std::vector<std::string> urls;
+    for (int i = 0; i < sk_ACCESS_DESCRIPTION_num(list.get()); ++i) {
+        const ACCESS_DESCRIPTION* access = sk_ACCESS_DESCRIPTION_value(list.get(), i);
+        if (OBJ_obj2nid(access->method) == wanted) add_uri(access->location, urls);
     }
+    return urls;
 }
 
 std::vector<std::string> read_crl_distribution_points(const Certificate& certificate) {
-    const auto extension = certificate.extension("2.5.29.31");
-    if (!extension) return {};
-    try {
-        std::vector<std::string> urls;
-        DerFields points(DerFields(*extension).take(sequence_tag, "points", "points").value);
-        while (!points.empty()) {
-            const DerTlv point = points.take("DistributionPoint");
-            if (point.tag == sequence_tag) add_distribution_point(point.value, urls);
-        }
-        return urls;
-    } catch (const DerError&) {
-        return {};
+    const PointList points(static_cast<CRL_DIST_POINTS*>(
+        X509_get_ext_d2i(certificate.x509(), NID_crl_distribution_points, nullptr, nullptr)));
+    std::vector<std::string> urls;
+    for (int i = 0; i < sk_DIST_POINT_num(points.get()); ++i) {
+        const DIST_POINT_NAME* name = sk_DIST_POINT_value(points.get(), i)->distpoint;
+        if (name == nullptr || name->type != 0) continue;
+        for (int j = 0; j < sk_GENERAL_NAME_num(name->name.fullname); ++j)
+            add_uri(sk_GENERAL_NAME_value(name->name.fullname, j), urls);
     }
+    return urls;
 }
 
 }  // namespace morvel
