@@ -585,10 +585,14 @@ TEST_F(TextEdits, WordsInTheMiddleOfTheirRowStayThereWhenItGrows) {
         table += "40 " + std::string(y) + " m 340 " + y + " l S ";
     for (const char* x : {"40", "100", "220", "340"})
         table += std::string(x) + " 176 m " + x + " 280 l S ";
-    open(table +
-         "BT /F1 12 Tf 45 256 Td (8.00) Tj 0 -32 Td (9.00) Tj 0 -32 Td (10.00) Tj "
-         "60 72 Td (Ann) Tj 0 -14 Td (Dale) Tj 120 14 Td (Bob) Tj -120 -40 Td (Eve) Tj 120 0 Td "
-         "(Joe) Tj -120 -24 Td (Sue) Tj 0 -14 Td (Ray) Tj 120 14 Td (Tom) Tj ET");
+    table +=
+        "BT /F1 12 Tf 45 256 Td (8.00) Tj 0 -32 Td (9.00) Tj 0 -32 Td (10.00) Tj "
+        "60 72 Td (Ann) Tj 0 -14 Td (Dale) Tj 120 14 Td (Bob) Tj -120 -40 Td (Eve) Tj 120 0 Td "
+        "(Joe) Tj -120 -24 Td (Sue) Tj 0 -14 Td (Ray) Tj 120 14 Td (Tom) Tj ET";
+    open(table);
+    write_over("Ann", "Ann");
+    EXPECT_NE(places().find("9.00@45,78 Eve@105,78"), std::string::npos) << "8.00 is in the middle";
+    open(table);
     write_over("Eve", "Eve\nand Max");
     EXPECT_EQ(places(),
               "8.00@45,46 9.00@45,78 10.00@45,125 Ann@105,38 Dale@105,52 Bob@225,38 Eve@105,78 "
