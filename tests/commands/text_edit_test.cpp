@@ -578,6 +578,18 @@ TEST_F(TextEdits, TableRowsGrow) {
     EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
 }
 
+// Of a page that is a picture, with a grey bar in it.
+TEST_F(TextEdits, WordsStayOnTheBarThatIsPaintedBehindThem) {
+    for (const bool has_bar : {true, false}) {
+        open("q 400 0 0 300 0 0 cm BI /W 1 /H 10 /BPC 8 /CS /G ID \xFF\xFF\xFF" +
+             std::string(has_bar ? "\x80" : "\xFF") +
+             "\xFF\xFF\xFF\xFF\xFF\xFF EI Q "
+             "BT /F1 12 Tf 50 250 Td (Terms) Tj 0 -60 Td (Amount) Tj ET");
+        const std::string answer = apply({{{"text", "Terms\nof the sale"}}});
+        EXPECT_EQ(answer.find("would no longer fit") != answer.npos, has_bar) << answer;
+    }
+}
+
 // The first column has its words in the middle, the others at the top.
 TEST_F(TextEdits, WordsInTheMiddleOfTheirRowStayThereWhenItGrows) {
     std::string table;
