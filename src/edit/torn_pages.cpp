@@ -7,6 +7,7 @@
 #include "drawn_part.h"
 #include "pdf/page_objects.h"
 #include "pdf/text/grid/drawn_shapes.h"
+#include "pdf/text/search/line_rects.h"
 #include "read_back.h"
 #include "whole_page.h"
 
@@ -106,7 +107,10 @@ class ComparedPage {
             if (pdf::FPDFPageObj_GetType(object.handle) != pdf::FPDF_PAGEOBJ_IMAGE)
                 pdf::FPDFPageObj_SetIsActive(object.handle, false);
         }
-        const DrawnPart pictures(page, {0, 0, 1, 1});
+        NormRect part = moved.front().second;
+        for (const auto& [place, way] : moved)
+            part = pdf::united(part, way);
+        const DrawnPart pictures(page, part);
         return std::ranges::any_of(moved, [&](const auto& line) {
             Bytes before = pictures.shades_in(line.first);
             const auto middle = before.begin() + std::ssize(before) / 2;

@@ -578,6 +578,18 @@ TEST_F(TextEdits, TableRowsGrow) {
     EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
 }
 
+// Of a page that is a picture, with a grey bar in it.
+TEST_F(TextEdits, WordsStayOnTheBarThatIsPaintedBehindThem) {
+    for (const bool has_bar : {true, false}) {
+        open("q 400 0 0 300 0 0 cm BI /W 1 /H 10 /BPC 8 /CS /G ID \xFF\xFF\xFF" +
+             std::string(has_bar ? "\x80" : "\xFF") +
+             "\xFF\xFF\xFF\xFF\xFF\xFF EI Q "
+             "BT /F1 12 Tf 50 250 Td (Terms) Tj 0 -60 Td (Amount) Tj ET");
+        const std::string answer = apply({{{"text", "Terms\nof the sale"}}});
+        EXPECT_EQ(answer.find("would no longer fit") != answer.npos, has_bar) << answer;
+    }
+}
+
 // The first column has its words in the middle, the others at the top.
 TEST_F(TextEdits, WordsInTheMiddleOfTheirRowStayThereWhenItGrows) {
     std::string table;
@@ -585,10 +597,14 @@ TEST_F(TextEdits, WordsInTheMiddleOfTheirRowStayThereWhenItGrows) {
         table += "40 " + std::string(y) + " m 340 " + y + " l S ";
     for (const char* x : {"40", "100", "220", "340"})
         table += std::string(x) + " 176 m " + x + " 280 l S ";
-    open(table +
-         "BT /F1 12 Tf 45 256 Td (8.00) Tj 0 -32 Td (9.00) Tj 0 -32 Td (10.00) Tj "
-         "60 72 Td (Ann) Tj 0 -14 Td (Dale) Tj 120 14 Td (Bob) Tj -120 -40 Td (Eve) Tj 120 0 Td "
-         "(Joe) Tj -120 -24 Td (Sue) Tj 0 -14 Td (Ray) Tj 120 14 Td (Tom) Tj ET");
+    table +=
+        "BT /F1 12 Tf 45 256 Td (8.00) Tj 0 -32 Td (9.00) Tj 0 -32 Td (10.00) Tj "
+        "60 72 Td (Ann) Tj 0 -14 Td (Dale) Tj 120 14 Td (Bob) Tj -120 -40 Td (Eve) Tj 120 0 Td "
+        "(Joe) Tj -120 -24 Td (Sue) Tj 0 -14 Td (Ray) Tj 120 14 Td (Tom) Tj ET";
+    open(table);
+    write_over("Ann", "Ann");
+    EXPECT_NE(places().find("9.00@45,78 Eve@105,78"), std::string::npos) << "8.00 is in the middle";
+    open(table);
     write_over("Eve", "Eve\nand Max");
     EXPECT_EQ(places(),
               "8.00@45,46 9.00@45,78 10.00@45,125 Ann@105,38 Dale@105,52 Bob@225,38 Eve@105,78 "
