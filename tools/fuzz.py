@@ -192,7 +192,7 @@ class Case:
                                         env=ENVIRONMENT, timeout=TIME_LIMIT, check=False).returncode
             except subprocess.TimeoutExpired:
                 raise Broken("hang") from None
-            if status not in (0, 1):
+            if status not in (0, 1, 2):  # good, refused, not as it was signed
                 raise Broken(f"crash ({status})")
         self.judge("signed.pdf")
 

@@ -1070,6 +1070,24 @@ TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
         count + "/Widths[" + widths + "]/Encoding<</Differences[1" + names + "]>>/CharProcs<<" +
         drawings + ">>/ToUnicode 8 0 R/Resources<<>>>>";
     drawn[1] = to_unicode("");
+    // Fonts whose glyphs have names.
+    std::string differences;
+    for (const char letter : letters)
+        differences += letter == ' ' ? "/space" : std::string("/") + letter;
+    const auto named = [&](const std::string& program_key, const std::string& font_program) {
+        return std::vector<std::string>{
+            "<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Nimbus/FirstChar 1/LastChar " + count +
+                "/Widths[" + widths + "]/Encoding<</Differences[1" + differences +
+                "]>>/ToUnicode 8 0 R/FontDescriptor 10 0 R>>",
+            to_unicode(""), font_program,
+            "<</Type/FontDescriptor/FontName/ABCDEF+Nimbus/Flags 4/FontBBox[0 0 999 999]"
+            "/ItalicAngle 0/Ascent 900/Descent -200/CapHeight 700/StemV 80/" +
+                program_key + " 9 0 R>>"};
+    };
+    const Bytes compact = read_file("/usr/share/fonts/opentype/urw-base35/NimbusSans-Regular.otf");
+    const std::string type1(
+        as_text(read_file("/usr/share/fonts/type1/urw-base35/NimbusSans-Regular.t1")));
+    const std::size_t clear = type1.find("eexec") + 6;
     const struct {
         std::string name, before;
         std::vector<std::string> objects;  // from 7 on; the first is the font
@@ -1086,6 +1104,14 @@ TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
               "/FontDescriptor 11 0 R>>",
           descriptor, stream_object(std::string(2, '\0') + glyphs)}},
         {"drawn", "", drawn},
+        {"compact", "",
+         named("FontFile3",
+               stream_object(std::string(as_text(fonts::Font(compact).table("CFF ").bytes())),
+                             "/Subtype/Type1C"))},
+        {"Type 1", "",
+         named("FontFile",
+               stream_object(type1, "/Length1 " + std::to_string(clear) + "/Length2 " +
+                                        std::to_string(type1.size() - clear) + "/Length3 0"))},
     };
     for (const auto& font : cases) {
         open("BT /F 10 Tf 60 700 Td " + coded(first_text, font.before) + " Tj 0 -50 Td " +
@@ -1118,6 +1144,32 @@ TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
         EXPECT_LT(cut.table("maxp").u16(6), whole.table("maxp").u16(6));
         EXPECT_EQ(cut.table("maxp").u16(30), 0);  // no letter is made of others
     }
+}
+
+// Digits of one width, say, of which their font does not tell what they are. Without a text, the
+// code of one among so many is taken for a blank.
+TEST_F(ApplyRedactions, LettersWithoutATextStay) {
+    const fonts::Font face(fonts::dejavu_sans());
+    std::set<std::uint32_t> named;
+    for (char32_t letter = 0; letter < 0x20000; ++letter)
+        named.insert(face.glyph(letter));
+    Bytes codes;
+    for (char32_t letter = U'A'; letter <= U'B'; ++letter)
+        append_big_endian(codes, face.glyph(letter), 2);
+    for (std::uint16_t glyph = 1000; codes.size() < 80; ++glyph)
+        if (!named.contains(glyph) && face.advance(glyph).value_or(0) > 0)
+            append_big_endian(codes, glyph, 2);
+    const std::string text = hex_upper(codes);
+    open("BT /F 10 Tf 60 700 Td <" + text.substr(0, 8) + "> Tj 0 -50 Td <" + text + "> Tj ET",
+         {"<</Type/Font/Subtype/Type0/BaseFont/Sans/Encoding/Identity-H/DescendantFonts[8 0 R]>>",
+          "<</Type/Font/Subtype/CIDFontType2/BaseFont/Sans/CIDSystemInfo<</Registry(Adobe)"
+          "/Ordering(Identity)/Supplement 0>>/DW 900/CIDToGIDMap/Identity/FontDescriptor 9 0 R>>",
+          "<</Type/FontDescriptor/FontName/Sans/Flags 4/FontBBox[0 0 999 999]/ItalicAngle 0"
+          "/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 10 0 R>>",
+          stream_object(std::string(as_text(fonts::dejavu_sans())))},
+         "/Resources<</Font<</F 7 0 R>>>>");
+    ASSERT_EQ(apply(50, 690, 300, 720), "done");
+    EXPECT_NE(unpacked().find("<0020> <FFFD>"), std::string::npos);
 }
 
 // Some fonts have characters for codes, and say so by a name where a list is due.

@@ -273,7 +273,7 @@ class Letters {
             Letter letter{code, part.cid_of(code), 0, texts[code], ""};
             if (has_unicode_codes) letter.text = utf16_of({code});
             if (letter.text.empty() && tells) letter.text = utf16_of(spelled_out(font.text(code)));
-            const auto width = widths.find(code);
+            const auto width = widths.find(letter.cid);
             if (width != widths.end())
                 letter.width = QPDFObjectHandle(width->second).unparseResolved();
             if (glyphs) {
@@ -513,8 +513,13 @@ class Letters {
 
     void store_texts(Part& part) {
         std::map<std::size_t, std::string> texts;
-        for (const Letter& letter : part.letters)
-            if (!letter.text.empty()) texts[part.codes.at(letter.code)] = letter.text;
+        for (const Letter& letter : part.letters) {
+            const std::uint32_t code = part.codes.at(letter.code);
+            // Without a text, readers take this code for a blank.
+            const bool is_blank = letter.text.empty() && part.is_composite && code == U' ';
+            const std::string text = is_blank ? utf16_of({0xFFFD}) : letter.text;
+            if (!text.empty()) texts[code] = text;
+        }
         const bool needs_them = face_ || part.font.hasKey("/ToUnicode");
         part.font.removeKey("/ToUnicode");
         if (texts.empty() || !needs_them) return;
