@@ -86,8 +86,11 @@ void read_tbs(ByteView content, ParsedCrl& crl) {
     if (fields.next_is(utc_time_tag) || fields.next_is(generalized_time_tag)) {
         crl.next_update = take_time(fields, "CRL nextUpdate");
     }
-    if (fields.next_is(sequence_tag)) {
-        crl.revoked = parse_revoked_certificates(fields.take("CRL revokedCertificates").value);
+    if (!fields.next_is(sequence_tag)) return;
+    for (DerFields list(fields.take("CRL revokedCertificates").value); !list.empty();) {
+        crl.revoked.push_back(read_revoked_certificate(
+            list.take(sequence_tag, "revoked entry", "expected revoked entry SEQUENCE, got 0x")
+                .value));
     }
 }
 
@@ -126,17 +129,6 @@ void check_freshness(const ParsedCrl& crl, UtcTime observed_at) {
 }
 
 }  // namespace
-
-std::vector<RevokedCertificate> parse_revoked_certificates(ByteView content) {
-    std::vector<RevokedCertificate> revoked;
-    DerFields entries(content);
-    while (!entries.empty()) {
-        const DerTlv entry =
-            entries.take(sequence_tag, "revoked entry", "expected revoked entry SEQUENCE, got 0x");
-        revoked.push_back(read_revoked_certificate(entry.value));
-    }
-    return revoked;
-}
 
 ParsedCrl parse_crl(ByteView der) {
     try {

@@ -28,9 +28,6 @@ struct ParsedCrl {
 // Throws LtvError.
 ParsedCrl parse_crl(ByteView der);
 
-// The entries of a list's revokedCertificates, given its content. Throws DerError.
-std::vector<RevokedCertificate> parse_revoked_certificates(ByteView content);
-
 // What the list says about the certificate: valid, or revoked at or before the validation time
 // (`observed_at` when there is none). Throws LtvError for a list that is not its issuer's or not
 // current at `observed_at`, the time of the check.
