@@ -951,6 +951,30 @@ TEST_F(ApplyRedactions, TitlesThatStillTellAWordAreNamed) {
     EXPECT_EQ(done["properties"], json({"Report of Milena Horvat"}));
 }
 
+// Nothing in it has to change, but who blacks out a part hardly wants to tell whose photo it is.
+TEST_F(ApplyRedactions, PhotosUnderMarksForgetTheirNotes) {
+    const Image photo{64, 64, 3, Bytes(64 * 64 * 3, 90)};
+    std::string file(as_text(encode_jpeg({64, 64, 3, 192, photo.pixels.data()}, 40)));
+    const std::string noted = std::string("Exif\0\0", 6) + "Quentin's camera";
+    file.insert(2, "\xFF\xE1" + std::string{'\0', static_cast<char>(noted.size() + 2)} + noted);
+    open("q 200 0 0 200 60 500 cm /X Do Q",
+         {stream_object(file,
+                        "/Type/XObject/Subtype/Image/Width 64/Height 64/BitsPerComponent 8"
+                        "/ColorSpace/DeviceRGB/Filter/DCTDecode")},
+         "/Resources<</XObject<</X 7 0 R>>>>");
+    ASSERT_EQ(apply(100, 550, 150, 600), "done");
+    EXPECT_EQ(unpacked().find("Quentin"), std::string::npos);
+}
+
+// Some programs draw their rules as pictures of one dot.
+TEST_F(ApplyRedactions, RulesThatArePicturesStay) {
+    open(
+        "q 500 0 0 1 60 695 cm BI /W 1 /H 1 /IM true /D[1 0] ID \x80 EI Q "
+        "BT /F1 10 Tf 60 700 Td (secret) Tj ET");
+    ASSERT_EQ(apply(50, 690, 100, 720), "done");
+    EXPECT_NE(unpacked().find("/IM true"), std::string::npos);
+}
+
 TEST_F(ApplyRedactions, MasksGoWithTheirImages) {
     const std::string mask = stream_object("secret..",
                                            "/Type/XObject/Subtype/Image/Width 8/Height 8"

@@ -37,7 +37,10 @@ std::optional<QPDFObjectHandle> ContentCut::cut_form(QPDFObjectHandle holder, QP
     pdfobj::own_resources(entries);
     const std::string content(as_text(data));
     BorrowedEntries borrowed = complete_resources(entries, holder.getKey("/Resources"), content);
+    // What draws itself shows more once a copy takes its place.
+    if (!open_forms_.insert(pdfobj::id_of(form)).second) throw AppError(tangled_graphic);
     const std::optional<std::string> remaining = cut(entries, content, placement, depth + 1);
+    open_forms_.erase(pdfobj::id_of(form));
     if (!remaining) return std::nullopt;
     for (auto& [group, name] : borrowed)
         group.removeKey(name);

@@ -87,6 +87,7 @@ class ContentCut {
         (is_inner_ ? listed_ : taken_).insert(pdfobj::id_of(object));
     }
 
+    pdfobj::ObjectSet open_forms_;  // within each other
     pdfobj::ObjectSet taken_;
     pdfobj::ObjectSet listed_;
     pdfobj::ObjectSet used_fonts_;
