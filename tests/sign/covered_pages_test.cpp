@@ -490,6 +490,9 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
              Case{"a word in the blank of a sentence",
                   "BT /F1 12 Tf 250 410 Td (a rent of) Tj 110 0 Td (euros) Tj ET",
                   "BT /F1 12 Tf 20 10 Td (nine) Tj ET", Kind::Touch},
+             Case{"a number on the line of a sentence",
+                  "BT /F1 12 Tf 250 410 Td (Pay ______________ euros) Tj ET",
+                  "BT /F1 12 Tf 40 10 Td (900) Tj ET", Kind::Touch},
              Case{"beside the ink of a scan, which may be an amount", "280 404 5 9 re f", name,
                   Kind::Touch},
              // What stands apart is marked on its page, and that is all.

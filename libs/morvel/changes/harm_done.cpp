@@ -26,7 +26,7 @@ constexpr double between_letters = 0.6;
 constexpr double between_digits = 1, under_digits = 0.35;  // "100 000", "1,5"
 constexpr double beside_value = 2;                         // a number in a field
 constexpr double beside_digits = 4, over_digits = 1.5;     // cells and columns of amounts
-constexpr double widest_blank = 8;                         // in a sentence: "a rent of ___ euros"
+constexpr double widest_blank = 12;                        // in a sentence: "a rent of ___ euros"
 
 // What was printed: a letter of the page's text, or a piece of any other ink. Scans have no text,
 // and fonts can call their letters whatever they like.
