@@ -3,14 +3,10 @@ import { signal } from '@preact/signals';
 /** Whether a screen reader is in use. It reads on only to words that are there, on pages far away too. */
 export const isHeard = signal(false);
 
-/** People may start one at any time. */
-export async function askWhetherHeard() {
-  isHeard.value = await window.orvan.shell.isHeard();
-}
-
-/** Who comes back from another window is told where they are: the web view tells it of a new focus only. */
+/** Who comes from another window or tab is told where they are: the web view tells it of a new focus only. */
 export async function tellPlaceAgain() {
-  await askWhetherHeard();
+  // People may start one at any time.
+  isHeard.value = await window.orvan.shell.isHeard();
   const { activeElement } = document;
   if (!isHeard.peek() || !(activeElement instanceof HTMLElement) || !document.hasFocus()) return;
   activeElement.blur();

@@ -2,7 +2,7 @@ import { signal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
-import { askWhetherHeard } from './heard';
+import { tellPlaceAgain } from './heard';
 import { PageMenu } from './page-menu';
 import { watchPointer } from './page-pointer';
 import { PictureLoader } from './picture-loader';
@@ -60,9 +60,11 @@ export function ViewerView({ document }: { document: OpenDocument }) {
     );
     const stopWatching = [watchPointer(viewer), watchTab(viewer, document)];
     currentViewer.value = viewer;
-    void askWhetherHeard();
+    // Readers take a tab that was chosen for what has the focus.
+    const telling = setTimeout(tellPlaceAgain, 500);
     viewer.focus();
     return () => {
+      clearTimeout(telling);
       currentViewer.value = undefined;
       former.current = { tab: document.order, top: viewer.screenTop };
       for (const stop of stopWatching) stop();
