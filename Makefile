@@ -1,6 +1,7 @@
 # make            build everything into build/
 # make run        install what is missing, build, start the program (FILE=a.pdf opens a file)
-# make test       install what is missing, build, run the tests
+# make test       install what is missing, build, run the tests (ONLY="base pdfobj": of these folders)
+# make test SANITIZE=1        the same with a build that ends at every misuse of memory
 # make package    build/orvanpdf.deb, for apt to install
 # make bench      speed, side by side with other programs (FILE=a.pdf: on that file)
 # make check-corpus DIR=...   open, render, change and save every PDF of a folder
@@ -16,18 +17,27 @@
 
 .PHONY: all setup configure build program run test package bench check-corpus check-forms check-redaction check-sanitising check-edits check-splitting check-repairs fuzz format
 
+# A build with the sanitizers has a folder of its own. What other libraries never free is no fault.
+preset := $(if $(SANITIZE),sanitize,release)
+folder := $(if $(SANITIZE),build-sanitize,build)
+ifdef SANITIZE
+export ASAN_OPTIONS := detect_leaks=0:allocator_may_return_null=1
+export UBSAN_OPTIONS := print_stacktrace=1
+endif
+
 all: build
 
 setup:
 	@tools/setup.sh tests
 
 configure: setup
-	@grep -qs BUILD_TESTING:BOOL=ON build/CMakeCache.txt && [ -f build/build.ninja ] || \
-		cmake --preset release -DBUILD_TESTING=ON > build/configure.log || \
-		{ cat build/configure.log; exit 1; }
+	@[ $(folder) = build ] || { mkdir -p $(folder) && ln -sfn ../build/binaries ../build/tessdata $(folder)/; }
+	@grep -qs BUILD_TESTING:BOOL=ON $(folder)/CMakeCache.txt && [ -f $(folder)/build.ninja ] || \
+		cmake --preset $(preset) -DBUILD_TESTING=ON > $(folder)/configure.log || \
+		{ cat $(folder)/configure.log; exit 1; }
 
 build: configure
-	@cmake --build build
+	@cmake --build $(folder) $(if $(ONLY),--target $(ONLY:%=%_test))
 
 # Without tests and tools: whoever starts the program waits for what it needs. What only running
 # needs is installed meanwhile.
@@ -41,7 +51,8 @@ run: program
 	@tools/run.sh "$(FILE)"
 
 test: build
-	@ctest --test-dir build --output-on-failure --parallel $$(nproc)
+	@ctest --test-dir $(folder) --output-on-failure --parallel $$(nproc) \
+		$(if $(ONLY),--tests-regex "^($$(echo $(ONLY) | tr ' ' '|'))[.]")
 
 package: program
 	@tools/package.sh
@@ -73,9 +84,8 @@ check-repairs: build
 
 fuzz: build
 	@tools/check_endless.py
-	@cmake --preset debug > /dev/null
-	@cmake --build build-debug --target orvanpdf-invoke morvel-sign morvel-verify
-	@mkdir -p build-debug/binaries && cp build/binaries/libpdfium.so build-debug/binaries/
+	@$(MAKE) --no-print-directory configure SANITIZE=1
+	@cmake --build build-sanitize --target orvanpdf-invoke morvel-sign morvel-verify
 	@tools/fuzz.py "$(DIR)" --seconds "$(or $(SECONDS),600)" --jobs "$(or $(JOBS),$$(nproc))"
 
 format:

@@ -4,8 +4,10 @@ add_library(orvan_flags INTERFACE)
 target_compile_options(orvan_flags INTERFACE -Wall -Wextra -Wshadow=local -Wnon-virtual-dtor
     -Wno-dangling-reference)
 if(ORVAN_SANITIZE)
-    # The compiler's look-out for uninitialised values gives false alarms on sanitized code.
-    target_compile_options(orvan_flags INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer
+    # Whether an object is of its type is checked with a system call that copies of the process must
+    # not make. The compiler's look-out for uninitialised values gives false alarms on such code.
+    target_compile_options(orvan_flags INTERFACE -fsanitize=address,undefined -fno-sanitize=vptr
+        -fno-sanitize-recover=all -fno-omit-frame-pointer -O1 -D_GLIBCXX_ASSERTIONS
         -Wno-maybe-uninitialized)
     target_link_options(orvan_flags INTERFACE -fsanitize=address,undefined)
 endif()

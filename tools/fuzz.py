@@ -6,7 +6,7 @@ compressing, signing and verifying.
     tools/fuzz.py DIR [--seconds N] [-j JOBS]    for so long
     tools/fuzz.py DIR --seed N                   one case again
 
-What breaks is kept in build-debug/fuzz/, one folder for each place in the code: the damaged file
+What breaks is kept in build-sanitize/fuzz/, one folder for each place in the code: the damaged file
 and a report with the seed that makes it again. A crash, a hang, a finding of the sanitizers, more
 than 1.5 GB of memory, an undo that brings back something else, and written files that are worse
 than what was opened count as broken; a refusal never does. Ends with status 1 when anything broke.
@@ -29,7 +29,7 @@ from changes import CHANGES, WHOLE_PAGE
 from damaging import damaged
 from program import ROOT, Program, Refused, damage
 
-BUILD = ROOT / "build-debug"
+BUILD = ROOT / "build-sanitize"
 FOUND = BUILD / "fuzz"
 TIME_LIMIT = 240  # for all that is done with a file; the sanitizers make it several times slower
 CHANGES_OF_A_CASE = 4

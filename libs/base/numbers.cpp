@@ -23,10 +23,6 @@ void append_pdf_real(std::string& out, float value) {
     append_real(out, value);
 }
 
-void append_pdf_real(std::string& out, double value) {
-    append_real(out, value);
-}
-
 std::string pdf_real(double value) {
     std::string text;
     append_real(text, value);

@@ -20,7 +20,6 @@ void append_number(std::string& out, std::integral auto value) {
 // The shortest text that reads back to the same value, never with an exponent: "612", "0.1".
 // PDF has no form for infinity and NaN: throws std::invalid_argument.
 void append_pdf_real(std::string& out, float value);
-void append_pdf_real(std::string& out, double value);
 std::string pdf_real(double value);
 
 // With exactly this many decimals, rounded to nearest: "2.50".

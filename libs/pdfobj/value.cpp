@@ -168,16 +168,8 @@ void Dictionary::set(const std::string& key, Value value) {
     }
 }
 
-void Dictionary::erase(const std::string& key) {
-    std::erase_if(entries_, [&](const auto& entry) { return entry.first == key; });
-}
-
 bool Dictionary::empty() const {
     return entries_.empty();
-}
-
-std::size_t Dictionary::size() const {
-    return entries_.size();
 }
 
 Value from_qpdf(QPDFObjectHandle object) {

@@ -45,11 +45,9 @@ class Dictionary {
 
     // Replaces the value in its place, or adds the entry at the end.
     void set(const std::string& key, Value value);
-    void erase(const std::string& key);
     const Value* find(const std::string& key) const;
     Value* find(const std::string& key);
     bool empty() const;
-    std::size_t size() const;
     const std::vector<std::pair<std::string, Value>>& entries() const { return entries_; }
 
   private:

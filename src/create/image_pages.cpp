@@ -92,11 +92,6 @@ void ImageDocument::add_page(QPDFObjectHandle picture, const Place& place) {
     pages_.push_back(page);
 }
 
-void ImageDocument::add(const Image& image) {
-    add_page(pdfobj::new_compact_picture(document_, image),
-             {image.width, image.height, points_per_pixel, points_per_pixel});
-}
-
 void ImageDocument::add_file(ByteView file, PixelSize pixel_size) {
     for_each_picture(file, [&](ByteView picture) { add_picture(picture, pixel_size); });
 }

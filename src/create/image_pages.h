@@ -17,8 +17,7 @@ enum class PixelSize {
 // PDF can hold them, else without loss, and a picture that was taken sideways stands upright.
 class ImageDocument {
   public:
-    // Throw ImageError for what is no picture or a broken one. A fax of several pages stays one.
-    void add(const Image& image);
+    // Throws ImageError for what is no picture or a broken one. A fax of several pages stays one.
     void add_file(ByteView file, PixelSize pixel_size = PixelSize::OfAScreen);
 
     Bytes finish();

@@ -12,6 +12,7 @@
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/fonts/encodings.h"
 #include "pdfobj/fonts/letter_extremes.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
@@ -117,13 +118,29 @@ void check_colours(QPDFObjectHandle space) {
     if (space.unparseResolved().find(" /None ") != std::string::npos) throw Unclear();
 }
 
+// Where a font has no letters of its own, viewers look for them by their names, and know different
+// ones: "one.alt" and "uni0031" are a 1 to some, and any other digit to the rest.
+bool has_odd_names(QPDFObjectHandle font) {
+    QPDFObjectHandle names = font.getKey("/Encoding").getKeyIfDict("/Differences");
+    if (!names.isArray()) return false;
+    const std::vector<QPDFObjectHandle> items = names.getArrayAsVector();
+    return std::ranges::any_of(items, [](QPDFObjectHandle item) {
+        const std::string name = item.isName() ? item.getName().substr(1) : "space";
+        const auto is_letter = [](char c) {
+            return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+        };
+        return name != ".notdef" && (!std::ranges::all_of(name, is_letter) ||
+                                     pdfobj::character_of_glyph_name(name) == 0);
+    });
+}
+
 // Fonts can paint anything anywhere, and not every viewer shows all of their letters. Those of a
 // Type 3 font are drawings: viewers believe what it says of their size, and can take what they are
 // made of from another page. So do fonts that the look does not bring itself.
 bool has_odd_letters(QPDFObjectHandle font) {
     if (!font.isDictionary() || font.getKey("/Subtype").isNameAndEquals("/Type3")) return true;
     QPDFObjectHandle file = pdfobj::font_file(font);
-    if (!file.isStream()) return false;
+    if (!file.isStream()) return has_odd_names(font);
     Bytes program;
     pdfobj::append_decoded_data(program, file);
     const pdfobj::FontFace face(program);

@@ -19,6 +19,8 @@
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/widgets.h"
+#include "pdfobj/syntax.h"
+#include "pdfobj/text_string.h"
 
 namespace orvan::pdf {
 
@@ -82,15 +84,17 @@ bool is_plain_font(QPDFObjectHandle font) {
            (encoding.isNull() || encoding.isName());
 }
 
-// None of them a number, or of letters that can pass for one.
-bool are_only_words(const std::string& text) {
+// What programs write where somebody is to sign. Other words could belong to the text around them.
+bool only_ask_to_sign(const std::string& text) {
+    static const std::set<std::string> known{
+        "sign",   "here",         "signature",      "please", "click",  "to",  "potpis", "ovde",
+        "hier",   "unterschrift", "unterschreiben", "bitte",  "signer", "ici", "firma",  "aqui",
+        "firmar", "qui",          "firmare"};
     std::istringstream rest(text);
     std::size_t count = 0;
     for (std::string word; rest >> word; ++count) {
-        const auto is_letter = [](unsigned char c) { return c < 0x80 && std::isalpha(c); };
-        if (!std::ranges::all_of(word, is_letter) ||
-            word.find_first_not_of("BDGIOQSZbgloqsz") == word.npos)
-            return false;
+        std::ranges::transform(word, word.begin(), [](unsigned char c) { return std::tolower(c); });
+        if (!known.contains(word)) return false;
     }
     return count > 0;
 }
@@ -116,7 +120,8 @@ std::string plain_words(QPDFObjectHandle field) {
     return only_writes ? pdfobj::text_in_look(look) : "";
 }
 
-// All options of a list of which people see several at once, when its look says just these.
+// All options of a list of which people see several at once, when its look says just these. Viewers
+// write them where it has none.
 std::string written_options(QPDFObjectHandle field) {
     constexpr long long shows_one = 1 << 17;
     QPDFObjectHandle flags = pdfobj::inherited(field, "/Ff");
@@ -127,7 +132,7 @@ std::string written_options(QPDFObjectHandle field) {
     std::string all;
     for (const pdfobj::FormFieldOption& option : *options)
         all += (all.empty() ? "" : " ") + option.label;
-    return plain_words(field) == all ? all : "";
+    return morvel::shown_look(field).isNull() || plain_words(field) == all ? all : "";
 }
 
 morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle annotation) {
@@ -137,13 +142,33 @@ morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle ann
     return is_filling ? morvel::MarkColour::Filling : morvel::MarkColour::Foreseen;
 }
 
-// This window draws no ground below a signature.
+// Room for small letters on a light ground. What viewers draw for any other field without a look
+// says something itself: a line can strike words out, or be a minus.
+bool is_place_to_write(QPDFObjectHandle field) {
+    constexpr double least_side = 4, palest_ground = 0.5;
+    const auto rect = pdfobj::read_rect(field.getKey("/Rect"));
+    QPDFObjectHandle ground = field.getKey("/MK").getKeyIfDict("/BG");
+    const std::vector<QPDFObjectHandle> parts =
+        ground.isArray() ? ground.getArrayAsVector() : std::vector<QPDFObjectHandle>();
+    const bool are_inks = parts.size() == 4;
+    return rect && std::min(std::abs(rect->width()), std::abs(rect->height())) >= least_side &&
+           std::ranges::all_of(parts, [&](QPDFObjectHandle part) {
+               const double light = pdfobj::number_of(part).value_or(0);
+               return (are_inks ? 1 - light : light) >= palest_ground;
+           });
+}
+
+// This window draws no ground below signatures and fields without a name.
 morvel::FilledPlace filled_place(QPDFObjectHandle former) {
     const bool is_box = pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn");
     const bool has_look = !morvel::shown_look(former).isNull();
+    const bool is_signature = morvel::is_signature_field(former);
     return {.is_box = is_box,
-            .is_blank = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
-            .has_unseen_ground = !has_look && morvel::is_signature_field(former) &&
+            .is_silent = has_look ? is_signature && only_ask_to_sign(plain_words(former))
+                                  : is_box || morvel::shows_nothing_without_look(former),
+            .is_open = morvel::has_value(former),
+            .has_unseen_ground = !has_look &&
+                                 (is_signature || morvel::field_name(former).empty()) &&
                                  former.getKey("/MK").getKeyIfDict("/BG").isArray()};
 }
 
@@ -187,21 +212,20 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         if (place != rect->normalised()) marks.back().other_place = place;
         QPDFObjectHandle former = signed_state.object(look.annotation);
         drop_signed_looks(annotation, former);
-        const bool asks_only =  // such as "Sign here"
-            former.isDictionary() && morvel::is_field(former) &&
-            are_only_words(plain_words(former));
         marked.places.push_back({place, marks.back().colour});
         if (!former.isDictionary()) continue;
         LaterPlace& later = marked.places.back();
         later.former = place_in_list(signed_state, page, look.annotation);
         later.filled = filled_place(former);
-        if (morvel::shown_look(former).isNull() ||
-            written_options(former) == written_options(annotation))
+        const std::string value =
+            pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("");
+        later.filled.got_words = !later.filled.is_box && !value.empty();
+        later.filled.got_number = std::ranges::any_of(value, pdfobj::is_digit);
+        marked.is_clear &= !morvel::shown_look(former).isNull() || is_place_to_write(former);
+        if (written_options(former) == written_options(annotation))
             later.options = written_options(annotation);
-        if (morvel::has_value(former) || asks_only || morvel::shown_look(former).isNull())
-            later.replaced = later.former;
     }
-    marked.is_clear = show_only_marks(document, sheet, marks);
+    marked.is_clear &= show_only_marks(document, sheet, marks);
     for (std::size_t i = 0; i < marks.size(); ++i)
         marked.places[i].words = std::move(marks[i].words);
     sheet.removeKey("/CropBox");  // some viewers show all of it

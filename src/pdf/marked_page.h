@@ -10,11 +10,7 @@ namespace orvan::pdf {
 struct LaterPlace {
     Rect rect;
     morvel::MarkColour colour = morvel::MarkColour::Unforeseen;
-    // The field as it was signed, by its place in the page's list, where its look is nothing to
-    // lose: a value for which another one came, or what viewers put into an empty field themselves,
-    // such as the arrow of a list, or words like "Sign here". What is printed below it is.
-    std::optional<int> replaced = {};
-    std::optional<int> former = {};   // the field or note as it was signed, whatever it said
+    std::optional<int> former = {};   // the field or note as it was signed, in the page's list
     morvel::FilledPlace filled = {};  // as which it counts then, without its box
     std::string options = {};      // of a list, if that is what its new look says in plain writing
     std::vector<Rect> words = {};  // that it marks and does nothing else: see words_under_bars()

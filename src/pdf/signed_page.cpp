@@ -179,15 +179,27 @@ PixelBox moved(const PixelBox& box, const PixelArea& area) {
     return {box.left - area.left, box.top - area.top, box.right - area.left, box.bottom - area.top};
 }
 
-// For good: nobody looks at this page once more.
 void remove_former(PdfiumDocument& document, std::size_t page, std::span<const LaterPlace> places,
-                   std::optional<int> LaterPlace::*which) {
+                   bool only_silent) {
     std::set<int, std::greater<>> former;  // the last first, so that the others keep their places
     for (const LaterPlace& place : places)
-        if (place.*which) former.insert(*(place.*which));
+        if (place.former && (place.filled.is_silent || !only_silent)) former.insert(*place.former);
     const Page loaded = former.empty() ? Page() : document.load_page(page);
     for (const int place : former)
         if (loaded) FPDFPage_RemoveAnnot(loaded.get(), place);
+}
+
+// What one picture shows in this place, in the other.
+void copy_place(const Image& from, const PixelBox& box, Image& to) {
+    const int left = std::max(box.left, 0);
+    const int right = std::min(box.right, static_cast<int>(to.width) - 1);
+    for (int y = std::max(box.top, 0); y <= std::min(box.bottom, static_cast<int>(to.height) - 1);
+         ++y) {
+        const auto begin = (static_cast<std::ptrdiff_t>(y) * to.width + left) * 3;
+        if (left <= right)
+            std::copy_n(from.pixels.begin() + begin, 3 * (right - left + 1),
+                        to.pixels.begin() + begin);
+    }
 }
 
 void uncrop(PdfiumDocument& document, std::size_t page) {
@@ -365,18 +377,14 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     if (shows_other_things(page, places)) return {{page.page, std::nullopt, Harm::Changed}};
     std::vector<morvel::PageHarm> harms;
     if (marked.empty()) return harms;
-    PdfiumDocument printed = PdfiumDocument::load(states_.before.bytes, states_.before.password);
-    remove_former(before_, page.page, places, &LaterPlace::replaced);
-    remove_former(printed, page.page, places, &LaterPlace::replaced);
     const pdfobj::PageFrame shown = displayed_frame(after_.load_page(page.page));
-    for (PdfiumDocument* document : {&before_, &after_, &printed})
+    for (PdfiumDocument* document : {&before_, &after_})
         uncrop(*document, page.page);  // some viewers show all of it
-    print_fields(printed, page.page);
     const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
     const bool is_page_pink =
         is_pink(draw_whole(before_, page.page, *before_.page_size(page.page)));
     for (const auto& [revision, marks] : marked) {
-        harms.push_back(judge(page.page, revision, marks, printed));
+        harms.push_back(judge(page.page, revision, marks, places));
         // Nobody foresaw what would come into a field of this size.
         if (!marks.is_clear || std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
                 return takes_most_of_page(pdf_rect_to_norm(frame, place.rect));
@@ -424,7 +432,7 @@ bool SignedPages::shows_other_things(const morvel::DrawnPage& page,
 }
 
 morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
-                                    const MarkedPage& marked, const PdfiumDocument& printed) {
+                                    const MarkedPage& marked, std::span<const LaterPlace> all) {
     constexpr double surroundings = 60;  // in points: with all words that could be read together
     constexpr double most_pixels_a_unit = 32, most_small_pixels = 2e6;
     constexpr double row_height_in_points = 4;  // of the marks on what is new
@@ -472,7 +480,8 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
                             .after = draw(after_, page, scale, area),
                             .marks = draw(marks, 0, scale, area),
                             .scale = scale / marked.unit};
-    const auto read = [&](const PdfiumDocument& document) {
+    const auto read = [&](PdfiumDocument& document) {
+        print_fields(document, page);
         std::vector<PrintedLine> lines =
             read_lines(document, page, size->width * scale, size->height * scale);
         for (PrintedLine& line : lines) {
@@ -481,7 +490,39 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         }
         return lines;
     };
+    const auto load = [&](const ShownFile& file) {
+        PdfiumDocument document = PdfiumDocument::load(file.bytes, file.password);
+        uncrop(document, page);
+        return document;
+    };
+    std::vector<LaterPlace> fields(all.begin(), all.end());
+    for (LaterPlace& field : fields) {
+        field.filled.box = moved(place_of(field.rect, frame, scale), area);
+        if (field.options.empty()) continue;
+        // Every viewer draws the options of a list in its own way.
+        PdfiumDocument now = load(states_.after);
+        field.filled.is_silent |=
+            is_read_at(field.filled.box, field.options, read(now), part.after);
+    }
+    std::erase_if(fields, [](const LaterPlace& field) { return !field.former; });
+    PdfiumDocument printed = load(states_.before), page_only = load(states_.before);
+    remove_former(printed, page, fields, true);
     part.lines = read(printed);
+    const Image seen = part.before;
+    bool has_come_out = false;
+    if (!fields.empty()) {
+        remove_former(page_only, page, fields, false);
+        part.below = draw(page_only, page, scale, area);
+        for (const LaterPlace& field : fields) {
+            const bool is_own = std::ranges::find(marked.places, field.former,
+                                                  &LaterPlace::former) != marked.places.end();
+            if (is_own) part.fields.push_back(field.filled);
+            if (field.filled.is_silent) copy_place(part.below, field.filled.box, part.before);
+        }
+        has_come_out = morvel::has_come_out(
+            {.before = part.below, .after = part.after, .marks = part.marks, .scale = part.scale},
+            seen, part.fields);
+    }
     std::vector<LaterPlace> later = marked.places;
     std::vector<PixelBox> places;
     for (LaterPlace& place : later) {
@@ -501,45 +542,12 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         mark_differences(part, later, places, true);
         harm.harm = harm_done(part).harm;
     }
+    if (has_come_out) harm.harm = Harm::Changed;
     morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
-    std::vector<morvel::FilledPlace> filled;
-    for (std::size_t i = 0; i < places.size(); ++i) {
-        if (!marked.places[i].former) continue;
-        filled.push_back(marked.places[i].filled);
-        filled.back().box = places[i];
-        const std::string& options = marked.places[i].options;
-        if (options.empty()) continue;
-        // Every viewer draws the options of a list in its own way.
-        PdfiumDocument now = PdfiumDocument::load(states_.after.bytes, states_.after.password);
-        uncrop(now, page);
-        print_fields(now, page);
-        filled.back().is_blank |= is_read_at(places[i], options, read(now), part.after);
-    }
-    if (!filled.empty()) {
-        // People are told what stood there, or came out from below.
-        const auto draw_without = [&](std::span<const LaterPlace> fields) {
-            PdfiumDocument document =
-                PdfiumDocument::load(states_.before.bytes, states_.before.password);
-            remove_former(document, page, fields, &LaterPlace::former);
-            uncrop(document, page);
-            morvel::PartOfPage picture{.before = draw(document, page, scale, area),
-                                       .after = part.after,
-                                       .marks = part.marks,
-                                       .scale = part.scale};
-            std::ranges::fill(picture.marks.pixels, 255);
-            print_fields(document, page);
-            picture.lines = read(document);
-            return picture;
-        };
-        morvel::PartOfPage seen = draw_without({});
-        std::ranges::copy(changed_in_fields(seen, draw_without(marked.places), filled),
-                          std::back_inserter(result.lines));
-        if (result.harm == Harm::None && !result.lines.empty()) result.harm = Harm::Added;
-        part.before = std::move(seen.before);
-        mark_differences(part, later, places, false);
-    }
+    part.before = seen;
+    mark_differences(part, later, places, false);
     for (const PixelBox& box : marked_boxes(part.marks, part.before, row_height)) {
         result.places.push_back({static_cast<float>((box.left + area.left) / width),
                                  static_cast<float>((box.top + area.top) / height),

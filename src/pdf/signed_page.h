@@ -37,9 +37,9 @@ class SignedPages {
 
   private:
     bool shows_other_things(const morvel::DrawnPage& page, std::span<const LaterPlace> places);
-    // `printed` has what was signed as text.
+    // `all` places that something came to, with this revision or another.
     morvel::PageHarm judge(std::size_t page, std::size_t revision, const MarkedPage& marked,
-                           const PdfiumDocument& printed);
+                           std::span<const LaterPlace> all);
 
     const SignedStates& states_;
     PdfiumDocument before_, after_;

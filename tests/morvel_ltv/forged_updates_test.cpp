@@ -173,6 +173,13 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                     "<</Subtype/Widget/FT/Btn/T(Place)/V/Yes/AS/Yes/AP<</N<</Yes 17 0 R"
                     ">>>>>>"},
                    {17, look}}}},
+             PreparedUpdate{"a choice whose place in the list is another one",
+                            {{9,
+                              "<</Subtype/Widget/FT/Ch/Ff 131072/T(Place)/Opt[(100)(900)]"
+                              "/Rect[9 40 99 60]>>"}},
+                            {{{9,
+                               "<</Subtype/Widget/FT/Ch/Ff 131072/T(Place)/Opt[(100)(900)]"
+                               "/Rect[9 40 99 60]/V(100)/I[1]>>"}}}},
              PreparedUpdate{"a tag that reads the page otherwise",
                             {{1, catalog + "/StructTreeRoot 17 0 R>>"},
                              {17, "<</Type/StructTreeRoot/K[18 0 R]>>"},

@@ -59,10 +59,10 @@ TEST(SignatureInventory, DescribesASignature) {
     EXPECT_EQ(inventory.dss->vri.at(0).key, "AB");
     EXPECT_EQ(inventory.dss->vri.at(0).ocsps.size(), 1u);
 
-    EXPECT_EQ(orvan::hex_lower(read_signature_contents(file, 5)), "3003020101");
-    EXPECT_THROW(read_signature_contents(file, 4), InspectError);
-    EXPECT_THROW(read_signature_contents(file, 6), InspectError);
-    EXPECT_THROW(read_signature_contents(file, 99), InspectError);
+    const auto document = orvan::pdfobj::Document::open(file);
+    EXPECT_EQ(orvan::hex_lower(read_signature_contents(document, 5)), "3003020101");
+    for (const std::uint32_t other : {4, 6, 99})
+        EXPECT_THROW(read_signature_contents(document, other), InspectError);
 }
 
 // Files that earlier versions have made name signatures by their value without its padding.

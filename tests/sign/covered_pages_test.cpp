@@ -751,7 +751,8 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
         const char* rect;
         const char* former;
         const char* filled;
-        std::vector<std::string> told;
+        morvel::Harm harm = morvel::Harm::Changed;
+        std::vector<std::string> told = {};
     };
     const auto drawn = [](const std::string& content) {
         return stream_object(content,
@@ -763,67 +764,57 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
     };
     const std::string circle = "1 w 12 17 m 12 25 24 25 24 17 c 24 9 12 9 12 17 c S ";
     for (const Case& test : {
-             Case{"empty", beside_text, "/FT/Tx", "/FT/Tx/V(one)/AP<</N 61 0 R>>", {}},
-             Case{"white ground",
-                  beside_text,
-                  "/FT/Tx/MK<</BG[1 1 1]>>",
-                  "/FT/Tx/MK<</BG[1 1 1]>>/V(one)/AP<</N 61 0 R>>",
-                  {}},
-             Case{"tinted ground",
-                  beside_text,
-                  "/FT/Tx/MK<</BG[.8 .9 1]>>",
-                  "/FT/Tx/MK<</BG[.8 .9 1]>>/V(one)/AP<</N 61 0 R>>",
-                  {}},
-             Case{"tick in a circle",
-                  beside_text,
+             Case{"empty", beside_text, "/FT/Tx", "/FT/Tx/V(one)/AP<</N 61 0 R>>",
+                  morvel::Harm::Added},
+             Case{"white ground", beside_text, "/FT/Tx/MK<</BG[1 1 1]>>",
+                  "/FT/Tx/MK<</BG[1 1 1]>>/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added},
+             Case{"tinted ground", beside_text, "/FT/Tx/MK<</BG[.8 .9 1]>>",
+                  "/FT/Tx/MK<</BG[.8 .9 1]>>/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added},
+             Case{"tick in a circle", beside_text,
                   "/FT/Btn/AS/Off/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>",
-                  "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>",
-                  {}},
-             Case{"a list that is drawn anew",
-                  beside_text,
+                  "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>", morvel::Harm::Added},
+             Case{"a list that is drawn anew", beside_text,
                   "/FT/Ch/Opt[(nine)(one)]/AP<</N 67 0 R>>",
-                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 68 0 R>>",
-                  {}},
-             Case{"a list that hides an option",
-                  beside_text,
+                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 68 0 R>>", morvel::Harm::Added},
+             Case{"a list that hides an option", beside_text,
                   "/FT/Ch/Opt[(nine)(one)]/AP<</N 67 0 R>>",
-                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 69 0 R>>",
-                  {"nine"}},
-             Case{"a list that said something else",
-                  beside_text,
-                  "/FT/Ch/Opt[(one)]/AP<</N 60 0 R>>",
-                  "/FT/Ch/Opt[(one)]/V(one)/AP<</N 61 0 R>>",
-                  {"nine"}},
-             Case{"words in a field without a value",
-                  beside_text,
-                  "/FT/Tx/AP<</N 60 0 R>>",
-                  "/FT/Tx/V(one)/AP<</N 61 0 R>>",
-                  {"nine"}},
-             Case{"words that vanish",
-                  beside_text,
-                  "/FT/Tx/AP<</N 60 0 R>>",
-                  "/FT/Tx/V(x)/AP<</N 64 0 R>>",
-                  {"nine"}},
-             Case{"words until a tick comes",
-                  beside_text,
+                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 69 0 R>>"},
+             Case{"a list that said something else", beside_text,
+                  "/FT/Ch/Opt[(one)]/AP<</N 60 0 R>>", "/FT/Ch/Opt[(one)]/V(one)/AP<</N 61 0 R>>"},
+             Case{"words in a field without a value", beside_text, "/FT/Tx/AP<</N 60 0 R>>",
+                  "/FT/Tx/V(one)/AP<</N 61 0 R>>"},
+             Case{"words that vanish", beside_text, "/FT/Tx/AP<</N 60 0 R>>",
+                  "/FT/Tx/V(x)/AP<</N 64 0 R>>"},
+             Case{"words until a tick comes", beside_text,
                   "/FT/Btn/AS/Off/AP<</N<</Off 60 0 R/Yes 61 0 R>>>>",
-                  "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 60 0 R/Yes 61 0 R>>>>",
-                  {"nine"}},
+                  "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 60 0 R/Yes 61 0 R>>>>"},
              Case{"a calculated total",
                   beside_text,
                   "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(100)/AP<</N 65 0 R>>",
                   "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(900)/AP<</N 66 0 R>>",
+                  morvel::Harm::Added,
                   {"100"}},
              Case{"the first answer of a list",
                   beside_text,
                   "/FT/Ch/Ff 131072/Opt[(nine)(one)]/V(nine)/AP<</N 60 0 R>>",
                   "/FT/Ch/Ff 131072/Opt[(nine)(one)]/V(one)/AP<</N 61 0 R>>",
+                  morvel::Harm::Added,
                   {"nine"}},
-             Case{"a digit under a white ground",
-                  over_digit,
-                  "/FT/Tx/MK<</BG[1 1 1]>>",
-                  "/FT/Tx/MK<</BG[1 1 1]>>/V(x)/AP<</N 64 0 R>>",
-                  {"Pay 00"}},
+             Case{"a digit under a white ground", over_digit, "/FT/Tx/MK<</BG[1 1 1]>>",
+                  "/FT/Tx/MK<</BG[1 1 1]>>/V(x)/AP<</N 64 0 R>>"},
+             Case{"a value that nobody sees", beside_text, "/FT/Tx", "/FT/Tx/V(x)/AP<</N 64 0 R>>"},
+             Case{"a number behind an amount",
+                  "172 690 272 725",
+                  "/FT/Tx",
+                  "/FT/Tx/V(900)/AP<</N 66 0 R>>",
+                  morvel::Harm::Added,
+                  {"Pay 100"}},
+             Case{"half a digit under a white ground", "119 695 126 722", "/FT/Tx/MK<</BG[1 1 1]>>",
+                  "/FT/Tx/MK<</BG[1 1 1]>>/V(x)/AP<</N 64 0 R>>"},
+             Case{"a field that is a line through words", "70 707 170 708",
+                  "/FT/Tx/MK<</BG[0 0 0]>>", "/FT/Tx/MK<</BG[0 0 0]>>/V(x)/AP<</N 64 0 R>>"},
+             Case{"a field that is a black square", beside_text, "/FT/Tx/MK<</BG[0 0 0]>>",
+                  "/FT/Tx/MK<</BG[0 0 0]>>/V(x)/AP<</N 64 0 R>>"},
          }) {
         SCOPED_TRACE(test.name);
         const auto field = [&](const char* entries) {
@@ -853,12 +844,9 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
         const auto compared =
             pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
         ASSERT_TRUE(compared);
-        std::vector<std::string> told;
-        for (const morvel::PageHarm& harm : compared->harms) {
-            EXPECT_NE(harm.harm, morvel::Harm::Changed);
-            told.insert(told.end(), harm.lines.begin(), harm.lines.end());
-        }
-        EXPECT_EQ(told, test.told);
+        ASSERT_EQ(compared->harms.size(), 1U);
+        EXPECT_EQ(compared->harms[0].harm, test.harm);
+        if (test.harm == morvel::Harm::Added) EXPECT_EQ(compared->harms[0].lines, test.told);
     }
 }
 

@@ -17,6 +17,8 @@ using orvan::pdfobj::inherited;
 
 namespace {
 
+using Option = orvan::pdfobj::FormFieldOption;
+
 bool has_flag(QPDFObjectHandle field, int bit) {
     QPDFObjectHandle flags = inherited(field, "/Ff");
     return flags.isInteger() && (flags.getIntValue() >> (bit - 1) & 1);
@@ -94,18 +96,31 @@ bool has_preset_value(QPDFObjectHandle field) {
 bool says_other_than_its_value(QPDFObjectHandle widget) {
     QPDFObjectHandle value = inherited(widget, "/V"), type = inherited(widget, "/FT");
     const bool is_list = type.isNameAndEquals("/Ch") && is_combo(widget);
-    if ((!type.isNameAndEquals("/Tx") && !is_list) || !value.isString() ||
-        !inherited(widget, "/AA").isNull()) {
-        return false;
-    }
+    if ((!type.isNameAndEquals("/Tx") && !is_list) || value.isNull()) return false;
+    if (!value.isString()) return true;
     std::string expected = orvan::pdfobj::decode_text(value.getStringValue());
+    QPDFObjectHandle places = inherited(widget, "/I");  // some viewers go by them
     const auto options = is_list ? orvan::pdfobj::read_field_options(widget) : std::nullopt;
-    for (const auto& option : options.value_or(std::vector<orvan::pdfobj::FormFieldOption>()))
-        if (option.export_value == expected) expected = option.label;
-    std::string shown = orvan::pdfobj::text_in_look(shown_look(widget));
-    for (std::string* text : {&expected, &shown})
-        std::erase_if(*text, [](unsigned char letter) { return letter <= ' '; });
-    return !shown.empty() && shown != expected;
+    std::string label = expected;
+    for (int place = 0; const auto& option : options.value_or(std::vector<Option>())) {
+        const bool is_chosen = option.export_value == expected;
+        if (is_chosen) label = option.label;
+        if (!is_chosen && places.isArray() && places.getArrayNItems() > 0 &&
+            orvan::pdfobj::number_of(places.getArrayItem(0)) == place)
+            return true;
+        ++place;
+    }
+    QPDFObjectHandle looks = widget.getKey("/AP");
+    if (!looks.isDictionary() || !inherited(widget, "/AA").isNull()) return false;
+    const auto without_blanks = [](std::string text) {
+        std::erase_if(text, [](unsigned char letter) { return letter <= ' '; });
+        return text;
+    };
+    expected = without_blanks(label);
+    return std::ranges::any_of(looks.getDictAsMap(), [&](const auto& look) {
+        const std::string shown = without_blanks(orvan::pdfobj::text_in_look(look.second));
+        return !shown.empty() && shown != expected;
+    });
 }
 
 bool has_caption(QPDFObjectHandle widget) {

@@ -201,9 +201,14 @@ class UpdateReview {
         const std::string name = object_name(id.number);
         // Some writers list the line break before the object.
         const auto listed = after_.stored.find(id.number);
-        expect(listed.size() == 1 && listed[0].holder == 0 &&
-                   listed[0].generation == id.generation &&
-                   start_at(static_cast<std::uint64_t>(listed[0].offset)) == at,
+        // Some writers give a number again to something that nothing refers to.
+        const bool is_out =
+            id.generation > 0 && std::ranges::any_of(table_.rows, [&](const auto& row) {
+                return row.number == id.number && row.detail == id.generation;
+            });
+        expect(is_out || (listed.size() == 1 && listed[0].holder == 0 &&
+                          listed[0].generation == id.generation &&
+                          start_at(static_cast<std::uint64_t>(listed[0].offset)) == at),
                name + " is not listed where it stands");
         const orvan::pdfobj::ObjectStart start = *read_object_start(file_, at);
         note_object(start);
@@ -278,9 +283,11 @@ class UpdateReview {
             std::erase_if(words, [](const std::string& word) { return word.starts_with('('); });
         }
         const std::set<std::string> former = unclear_words(former_text(number), 0);
-        // What was a number to some readers must not become one to all.
+        // What was a number to some readers must not become one to all. References can go with what
+        // they led to.
         const auto is_kept = [&](const std::string& word) {
-            return (!is_digit(word.front()) && word.front() != '-') || words.contains(word);
+            return (!is_digit(word.front()) && word.front() != '-') || word.ends_with('R') ||
+                   words.contains(word);
         };
         return std::ranges::includes(former, words) && std::ranges::all_of(former, is_kept);
     }

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <map>
 #include <ranges>
-#include <set>
 #include <utility>
 #include <vector>
 
@@ -25,6 +24,7 @@ constexpr double largest_letter = 20;
 // What stands nearer is read together, in heights of the letter.
 constexpr double between_letters = 0.6;
 constexpr double between_digits = 1, under_digits = 0.35;  // "100 000", "1,5"
+constexpr double beside_value = 2;                         // a number in a field
 constexpr double beside_digits = 4, over_digits = 1.5;     // cells and columns of amounts
 constexpr double widest_blank = 8;                         // in a sentence: "a rent of ___ euros"
 
@@ -92,6 +92,11 @@ class Assessment {
     }
 
     HarmToPart judge() {
+        // Programs find words there of which people see nothing.
+        if (std::ranges::any_of(part_.fields, [&](const FilledPlace& field) {
+                return field.got_words && !comes_into(field.box);
+            }))
+            return {Harm::Changed};
         if (!comes_into({0, 0, width_, height_})) return {};
         HarmToPart result{Harm::Added};
         for (const PixelBox& note : part_.notes)
@@ -99,11 +104,14 @@ class Assessment {
         std::map<std::size_t, Span> touched;
         const std::vector<Sign> signs = find_signs();
         for (const Sign& sign : signs) {
+            const FilledPlace* field = field_that_said(sign);
             const bool is_near = comes_into(around(sign, between_digits));
-            if (is_near && (is_hidden(sign.box) || is_altered(sign))) result.harm = Harm::Changed;
+            const bool is_changed = field ? says_otherwise(sign, *field)
+                                          : is_near && (is_hidden(sign.box) || is_altered(sign));
+            if (is_changed && !(field && field->is_open)) result.harm = Harm::Changed;
             Sign read = sign;
             read.is_digit |= part_.lines.empty();  // nobody knows what a scan says
-            if (!is_read_with_news(read, signs)) continue;
+            if (!(field && is_changed) && !is_read_with_news(read, signs)) continue;
             if (part_.lines.empty()) result.lines = {""};
             if (!sign.line) continue;
             Span& text = touched.try_emplace(*sign.line, sign.text, sign.text).first->second;
@@ -114,67 +122,51 @@ class Assessment {
         return result;
     }
 
-    // What the fields themselves said, and say no more.
-    void find_replaced(const orvan::Image& below, std::span<const FilledPlace> places,
-                       std::set<std::string>& lines) const {
-        for (const Sign& sign : find_signs()) {
-            const FilledPlace* place = place_of(sign, places);
-            if (!place || place->is_blank || !is_gone(sign.box, below)) continue;
-            const bool may_get_more = !sign.line && place->is_box;
-            const PixelBox read = sign.line ? around(sign, between_digits) : sign.box;
-            if (is_gone(sign.box, part_.after) || (!may_get_more && differs(read)))
-                lines.insert(words_at(sign, part_.before));
-        }
-    }
-
-    // What was printed below a field that hid it.
-    void find_uncovered(const orvan::Image& seen, std::span<const FilledPlace> places,
-                        std::set<std::string>& lines) const {
-        for (const Sign& sign : find_signs()) {
-            const FilledPlace* place = place_of(sign, places);
-            if (!place) continue;
-            const bool has_come = is_part_of_ink(sign.box, [&](int x, int y) {
-                return (place->has_unseen_ground || is_faded(seen, x, y)) &&
-                       !is_faded(part_.after, x, y);
-            });
-            if (has_come) lines.insert(words_at(sign, seen));
-        }
+    // However small a part of a letter it is.
+    bool has_come_out(const orvan::Image& seen, std::span<const FilledPlace> fields) const {
+        constexpr double smallest = 1;  // square point
+        const std::vector<std::uint8_t> print = find_print();
+        return std::ranges::any_of(fields, [&](const FilledPlace& field) {
+            const auto [left, top, right, bottom] = cut(field.box);
+            int count = 0;
+            for (int y = top; y <= bottom; ++y) {
+                for (int x = left; x <= right; ++x) {
+                    count += print[index(x, y)] != 0 &&
+                             (field.has_unseen_ground || is_faded(seen, x, y)) &&
+                             !differs({x - 1, y - 1, x + 1, y + 1}, part_.after, ink_step);
+                }
+            }
+            return count > smallest * part_.scale * part_.scale;
+        });
     }
 
   private:
-    static const FilledPlace* place_of(const Sign& sign, std::span<const FilledPlace> places) {
+    // Null for what is printed on the page itself.
+    const FilledPlace* field_that_said(const Sign& sign) const {
         const int x = (sign.box.left + sign.box.right) / 2;
         const int y = (sign.box.top + sign.box.bottom) / 2;
-        const auto place = std::ranges::find_if(places, [&](const FilledPlace& candidate) {
+        const auto field = std::ranges::find_if(part_.fields, [&](const FilledPlace& candidate) {
             const PixelBox& box = candidate.box;
-            return box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
+            return !candidate.is_silent && box.left <= x && x <= box.right && box.top <= y &&
+                   y <= box.bottom;
         });
-        return place == places.end() ? nullptr : &*place;
+        return field != part_.fields.end() && is_gone(sign.box, part_.below) ? &*field : nullptr;
     }
 
-    // Of its line, as far as this picture shows it.
-    std::string words_at(const Sign& sign, const orvan::Image& seen) const {
-        if (!sign.line) return {};
-        const auto& [text, letters] = part_.lines[*sign.line];
-        std::string words = text.substr(0, letters.front().text);
-        std::size_t place = 0;
-        for (std::size_t i = 0; i < letters.size(); ++i) {
-            if (letters[i].text == sign.text) place = words.size();
-            const std::size_t end = i + 1 < letters.size() ? letters[i + 1].text : text.size();
-            if (!is_gone(cut(letters[i].box), seen))
-                words += text.substr(letters[i].text, end - letters[i].text);
-        }
-        return with_words_around(words, {place, place});
+    // A tick comes into the box that people saw.
+    bool says_otherwise(const Sign& sign, const FilledPlace& field) const {
+        const bool is_text = sign.is_letter || sign.is_digit;
+        const PixelBox read = is_text ? around(sign, between_digits) : sign.box;
+        return is_gone(sign.box, part_.after) ||
+               ((is_text || !field.is_box) && differs(read, part_.after, strong_step));
     }
 
-    bool differs(const PixelBox& place) const {
+    bool differs(const PixelBox& place, const orvan::Image& image, int step) const {
         const PixelBox box = cut(place);
         for (int y = box.top; y <= box.bottom; ++y) {
-            for (int x = box.left; x <= box.right; ++x) {
-                if (std::abs(darkness(part_.after, x, y) - darkness(part_.before, x, y)) >
-                    strong_step)
+            for (int x = box.left; x <= box.right; ++x)
+                if (std::abs(darkness(image, x, y) - darkness(part_.before, x, y)) > step)
                     return true;
-            }
         }
         return false;
     }
@@ -195,9 +187,8 @@ class Assessment {
         return 255 - (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
     }
 
-    // People put their signature on lines and into frames: these, dashes and dust are no signs.
-    std::vector<Sign> find_signs() const {
-        constexpr double thinnest = 2, part_of_drawing = 4;  // in points
+    // People put their signature on lines and into frames.
+    std::vector<std::uint8_t> find_print() const {
         std::vector<std::uint8_t> ink(index(0, height_)), print(ink.size());
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
@@ -207,6 +198,13 @@ class Assessment {
             for (int x = 0; x < width_; ++x)
                 print[index(x, y)] = ink[index(x, y)] != 0 && !lies_on_line(ink, x, y);
         }
+        return print;
+    }
+
+    // Dashes and dust are none.
+    std::vector<Sign> find_signs() const {
+        constexpr double thinnest = 2, part_of_drawing = 4;  // in points
+        std::vector<std::uint8_t> print = find_print();
         std::vector<Sign> signs;
         const auto add = [&](const Sign& sign) {
             if (sign.height() >= pixels(thinnest)) signs.push_back(sign);
@@ -327,7 +325,8 @@ class Assessment {
             const int over = static_cast<int>(over_digits * sign.height());
             // Labels stand beside the values in fields.
             return is_new({left, top - over, right, bottom + over}) ||
-                   comes_into(around(sign, between_letters), MarkColour::Filling);
+                   comes_into(around(sign, between_letters), MarkColour::Filling) ||
+                   stands_beside_value(sign);
         }
         const int farthest = right + static_cast<int>(widest_blank * sign.height());
         int next = farthest;
@@ -338,6 +337,17 @@ class Assessment {
                 next = std::min(next, other.box.left);
         }
         return next < farthest && is_new({right, top, next, bottom});
+    }
+
+    bool stands_beside_value(const Sign& digit) const {
+        const PixelBox place = around(digit, beside_value);
+        return std::ranges::any_of(part_.fields, [&](const FilledPlace& field) {
+            return field.got_number && comes_into({std::max(place.left, field.box.left),
+                                                   std::max(place.top, field.box.top),
+                                                   std::min(place.right, field.box.right),
+                                                   std::min(place.bottom, field.box.bottom)},
+                                                  MarkColour::Filling);
+        });
     }
 
     // By somebody for whom there was no place. People write over words, which are told then, but
@@ -424,12 +434,9 @@ HarmToPart harm_done(const PartOfPage& part) {
     return Assessment(part).judge();
 }
 
-std::vector<std::string> changed_in_fields(const PartOfPage& seen, const PartOfPage& below,
-                                           std::span<const FilledPlace> places) {
-    std::set<std::string> lines;
-    Assessment(seen).find_replaced(below.before, places, lines);
-    Assessment(below).find_uncovered(seen.before, places, lines);
-    return {lines.begin(), lines.end()};
+bool has_come_out(const PartOfPage& below, const orvan::Image& seen,
+                  std::span<const FilledPlace> fields) {
+    return Assessment(below).has_come_out(seen, fields);
 }
 
 }  // namespace morvel

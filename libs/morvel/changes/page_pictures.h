@@ -97,8 +97,19 @@ struct PrintedLine {
     std::vector<PrintedLetter> letters;
 };
 
-// A part of a page in three pictures of one size, in RGB. What it shows now tells only what is
-// gone: what came can look harmless at any one size.
+// A field that was there when the page was signed, and has been filled in since.
+struct FilledPlace {
+    PixelBox box = {};
+    bool is_box = false;  // to tick
+    // What it showed may go: nothing but what viewers draw for every empty field, or where to sign.
+    bool is_silent = false;
+    bool is_open = false;            // it had an answer that is there to be replaced
+    bool has_unseen_ground = false;  // which other viewers draw over the page
+    bool got_words = false, got_number = false;
+};
+
+// A part of a page in pictures of one size, in RGB. What it shows now tells only what is gone: what
+// came can look harmless at any one size.
 struct PartOfPage {
     orvan::Image before;  // as it was signed
     orvan::Image after;
@@ -106,6 +117,8 @@ struct PartOfPage {
     double scale = 0;                     // pixels for a point
     std::vector<PrintedLine> lines = {};  // that are known from the page's text
     std::vector<PixelBox> notes = {};     // that only some viewers show, and not this one
+    std::vector<FilledPlace> fields = {};
+    orvan::Image below = {};  // as it was signed, without these
 };
 
 struct HarmToPart {
@@ -115,18 +128,9 @@ struct HarmToPart {
 
 HarmToPart harm_done(const PartOfPage& part);
 
-// A field that was there when the page was signed, and has been filled in since.
-struct FilledPlace {
-    PixelBox box{};
-    bool is_box = false;             // to tick: the mark comes into what people saw
-    bool is_blank = false;           // but for what viewers draw for every empty field
-    bool has_unseen_ground = false;  // which other viewers draw over the page
-};
-
-// What people saw in these places, or did not see as a field lay over it, and what is otherwise
-// now: lines as they read them, empty where nobody knows the words. `seen` has the fields, `below`
-// is the page without them; neither has marks.
-std::vector<std::string> changed_in_fields(const PartOfPage& seen, const PartOfPage& below,
-                                           std::span<const FilledPlace> places);
+// Whether something is seen now that lay under these fields when it was signed, as it was `seen`.
+// `below` has the page without them.
+bool has_come_out(const PartOfPage& below, const orvan::Image& seen,
+                  std::span<const FilledPlace> fields);
 
 }  // namespace morvel

@@ -1,6 +1,7 @@
 #include "parts.h"
 
 #include <algorithm>
+#include <set>
 
 #include "pdfobj/page_tree.h"
 #include "pdfobj/raw_object.h"
@@ -188,10 +189,12 @@ bool is_field(QPDFObjectHandle object) {
 
 bool is_tag_of_field(QPDFObjectHandle tag, int depth) {
     constexpr int largest_depth = 20;
-    if (!tag.isDictionary() || depth > largest_depth) return false;
-    if (tag.getKey("/Type").isNameAndEquals("/OBJR")) return true;
-    for (const char* text : {"/ActualText", "/Alt", "/E"})
-        if (tag.hasKey(text)) return false;
+    static const std::set<std::string> known{"/Type", "/Obj", "/Pg", "/S", "/P",
+                                             "/K",    "/ID",  "/T",  "/A", "/Lang"};
+    if (!tag.isDictionary() || depth > largest_depth ||
+        !std::ranges::includes(known, tag.getKeys()))
+        return false;
+    if (tag.getKey("/Type").isNameAndEquals("/OBJR")) return is_field(tag.getKey("/Obj"));
     QPDFObjectHandle kids = tag.getKey("/K");
     if (!kids.isArray()) return is_tag_of_field(kids, depth + 1);
     return std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {

@@ -29,12 +29,6 @@ constexpr std::array cms_texts{
     "unsupported algorithm: ",
 };
 
-constexpr std::array signer_texts{
-    "no signing certificate provided",
-    "estimated signature size insufficient \u2014 try increasing content_size",
-    "configuration error: ",
-};
-
 constexpr std::array tsp_texts{
     "TSA HTTP request failed: ", "TSA returned error status: ", "invalid timestamp response: ",
     "invalid timestamp response: ",  // OutdatedServer
@@ -124,9 +118,6 @@ CryptoError::CryptoError(Kind kind, const std::string& detail)
 
 CmsError::CmsError(Kind kind, const std::string& detail)
     : MorvelError("CMS error: ", text_of(cms_texts, kind, detail)), kind_(kind) {}
-
-SignerError::SignerError(Kind kind, const std::string& detail)
-    : MorvelError("Signing error: ", text_of(signer_texts, kind, detail)), kind_(kind) {}
 
 TspError::TspError(Kind kind, const std::string& detail)
     : MorvelError("TSP error: ", text_of(tsp_texts, kind, detail)), kind_(kind) {}

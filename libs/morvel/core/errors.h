@@ -66,16 +66,6 @@ class CmsError : public MorvelError {
     Kind kind_;
 };
 
-class SignerError : public MorvelError {
-  public:
-    enum class Kind { NoCertificate, ContentSizeInsufficient, Config };
-    explicit SignerError(Kind kind, const std::string& detail = {});
-    Kind kind() const { return kind_; }
-
-  private:
-    Kind kind_;
-};
-
 class AlgorithmNotAllowed : public MorvelError {
   public:
     explicit AlgorithmNotAllowed(const std::string& text)

@@ -328,11 +328,6 @@ bool has_signatures(const Document& document) {
     return Inventory(document).finds_any();
 }
 
-Bytes read_signature_contents(const orvan::SharedBytes& pdf, std::uint32_t object_number,
-                              const std::optional<orvan::pdfobj::Password>& password) {
-    return read_signature_contents(open(pdf, password), object_number);
-}
-
 Bytes read_signature_contents(const Document& document, std::uint32_t object_number) {
     using Kind = InspectError::Kind;
     const auto id = std::ranges::find(document.listed(), object_number, &ObjectId::number);

@@ -74,8 +74,6 @@ SignatureInventory inspect_signatures(const orvan::pdfobj::Document& document);
 bool has_signatures(const orvan::pdfobj::Document& document);
 
 // The CMS of one signature, by the number of its dictionary. Throws InspectError.
-Bytes read_signature_contents(const orvan::SharedBytes& pdf, std::uint32_t object_number,
-                              const std::optional<orvan::pdfobj::Password>& password = {});
 Bytes read_signature_contents(const orvan::pdfobj::Document& document, std::uint32_t object_number);
 
 }  // namespace morvel

@@ -123,7 +123,6 @@ bool FontCodes::has_even_capitals() const {
 }
 
 FontCodes::~FontCodes() = default;
-FontCodes::FontCodes(FontCodes&&) noexcept = default;
 
 FontCodes::FontCodes(QPDFObjectHandle font, const StandardWidth& standard_width) {
     read(font, standard_width);

@@ -26,7 +26,6 @@ class FontCodes {
     // With what the program draws: then it is known of every font where its letters stand.
     FontCodes(QPDFObjectHandle font, DrawnLetters drawn);
     ~FontCodes();
-    FontCodes(FontCodes&&) noexcept;
 
     // False for vertical and rare encodings, unless the program was asked how it draws them: nobody
     // knows where their letters end.

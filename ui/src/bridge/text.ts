@@ -31,7 +31,7 @@ export interface TextRun {
 }
 
 /** What a paragraph is on its page. */
-export type TextKind =
+type TextKind =
   | 'running'
   | 'item'
   | 'cell'

@@ -3,8 +3,6 @@ import { forgetPlace } from './reading-places';
 
 interface RecentFile {
   path: string;
-  /** Milliseconds since 1970. */
-  openedAt: number;
 }
 
 const storageKey = 'recent-files';
@@ -28,7 +26,7 @@ function keep(files: RecentFile[]) {
 
 export function rememberFile(path: string) {
   const others = recentFiles.value.filter((file) => file.path !== path);
-  keep([{ path, openedAt: Date.now() }, ...others].slice(0, longest));
+  keep([{ path }, ...others].slice(0, longest));
 }
 
 export function forgetFile(path: string) {

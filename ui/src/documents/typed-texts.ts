@@ -17,10 +17,6 @@ export class TypedTexts {
   #texts = signal<ReadonlyMap<string, TypedText>>(new Map());
   readonly areThere = computed(() => this.#texts.value.size > 0);
 
-  get names() {
-    return this.#texts.peek().keys();
-  }
-
   /** None where the field shows what the document holds. */
   of(field: string): string | undefined {
     return this.#texts.value.get(field)?.text;

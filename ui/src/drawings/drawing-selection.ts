@@ -34,7 +34,7 @@ function shownOf(ids: readonly number[]) {
 const drawingOf = (id: number) => shownOf([id])[0]?.drawing;
 
 /** The drawing in another place, where its text may need other lines. */
-export function placed(drawing: Drawing, page: Page, box: Rect): Drawing {
+function placed(drawing: Drawing, page: Page, box: Rect): Drawing {
   const { kind, fontSize = 12 } = drawing;
   const isNarrower = kind === 'text' && Math.abs(box.width - drawing.box.width) * page.width > 0.01;
   if (!isNarrower) return { ...drawing, box };

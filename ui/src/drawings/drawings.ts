@@ -74,10 +74,6 @@ export function without(ids: Iterable<number>): DrawingChange {
   return [...ids].map((id) => ({ id }));
 }
 
-export function replaceAll(former: readonly Drawing[], drawings: readonly Drawing[]) {
-  return [...without(former.map(({ id }) => id)), ...put(...drawings)];
-}
-
 function changed(drawings: readonly Drawing[], change: DrawingChange): readonly Drawing[] {
   const byId = new Map(drawings.map((drawing) => [drawing.id, drawing]));
   for (const { id, drawing } of change) {

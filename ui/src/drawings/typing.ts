@@ -5,7 +5,7 @@ import { type Drawing, newDrawing, without } from './drawings';
 import { type Look, lookOf } from './looks';
 import { layOutText, resizedText } from './text-lines';
 
-export interface Typing {
+interface Typing {
   document: OpenDocument;
   /** As it was before, or an empty new one. */
   drawing: Drawing;

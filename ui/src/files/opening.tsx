@@ -32,7 +32,7 @@ export interface FileToOpen {
   isFromBackground?: boolean;
 }
 
-export interface Opening extends FileToOpen {
+interface Opening extends FileToOpen {
   number: number;
   cancel: () => void;
 }

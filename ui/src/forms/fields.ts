@@ -65,7 +65,7 @@ const readingOf = contentReading(read);
 const none: readonly PlacedField[] = [];
 
 /** The form fields of a document, with where they are seen on its pages. */
-export class Fields {
+class Fields {
   /** In the order of the Tab key; none as long as they are not known. */
   readonly all = computed(() => this.#placed.value ?? none);
   readonly areKnown = computed(

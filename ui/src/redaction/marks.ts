@@ -71,7 +71,7 @@ export function countPlaces(
 }
 
 /** The redaction marks of a document on its pages, in their order. */
-export class Marks {
+class Marks {
   /** None until they are known. */
   readonly all = signal<readonly PlacedMark[] | undefined>(undefined);
   readonly failure;

@@ -377,10 +377,6 @@ export class PageText {
     return (isOwn ? broken : broken.slice(0, -1)) + rest;
   }
 
-  boxOf(character: number): Rect | undefined {
-    return this.#boxes[character];
-  }
-
   /** Why a line begins where it does: in a word, for want of room, or because its author said so. */
   breakBefore({ lines, block }: Paragraph, line: TextLine): 'none' | 'word' | 'room' | 'author' {
     const index = lines.indexOf(line);

@@ -1,7 +1,7 @@
 import { type Rect, around, holdsPoint } from '../viewer/places';
 import { SlantedBand } from './slanted-band';
 
-export type Boxes = readonly (Rect | undefined)[];
+type Boxes = readonly (Rect | undefined)[];
 
 /** The sides of a rectangle along a line of text and across it. */
 interface Sides {

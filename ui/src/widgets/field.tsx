@@ -28,7 +28,6 @@ interface TextFieldProps {
   value: string;
   type?: 'text' | 'password';
   placeholder?: string;
-  readOnly?: boolean;
   autoFocus?: boolean;
   testId?: string;
   onInput: (value: string) => void;

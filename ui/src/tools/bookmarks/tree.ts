@@ -71,7 +71,7 @@ export function rowsOf(entries: readonly Entry[], open: ReadonlySet<number>): Ro
   return rows;
 }
 
-export function find(entries: readonly Entry[], id: number | undefined) {
+function find(entries: readonly Entry[], id: number | undefined) {
   for (const entry of allEntries(entries)) if (entry.id === id) return entry;
   return undefined;
 }

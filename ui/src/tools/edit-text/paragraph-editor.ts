@@ -208,11 +208,6 @@ export class ParagraphEditor {
     return x >= left && x <= right;
   }
 
-  /** As if it were typed at the caret. */
-  type(letters: string) {
-    document.execCommand('insertText', false, letters);
-  }
-
   get isChanged() {
     return this.content !== this.#written;
   }

@@ -2,7 +2,7 @@ import * as commands from '../../bridge/text';
 import { addFont, familyOf, loadProgramFonts } from '../../viewer/program-fonts';
 
 /** A font of the document that the page can draw with. */
-export interface TypingFont {
+interface TypingFont {
   /** For CSS, with the program's own font behind it for the letters that it lacks. */
   family: string;
   letters: ReadonlySet<string>;

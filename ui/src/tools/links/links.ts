@@ -29,7 +29,7 @@ const changed = (affected: readonly Page[]) => (pages: readonly Page[]) =>
   pages.map((page) => (affected.some(({ id }) => id === page.id) ? changedPage(page) : page));
 
 /** The links of a document, with where they are seen on its pages. */
-export class Links {
+class Links {
   /** None until they are known. */
   readonly all = computed(() => this.#links.value);
   readonly failure;

@@ -23,7 +23,7 @@ interface Outcome {
 }
 
 /** What happens to the text of one document. */
-export class Recognition {
+class Recognition {
   /** In pages; nothing while none is recognised. */
   readonly progress = signal<Progress | undefined>(undefined);
   readonly outcome = signal<Outcome | undefined>(undefined);

@@ -11,7 +11,7 @@ import {
 import { fileName } from '../../documents/open-document';
 import { text } from './texts';
 
-export type Source = 'file' | 'system' | 'card';
+type Source = 'file' | 'system' | 'card';
 
 /** One that people can choose to sign with. */
 export interface Choice {

@@ -3,7 +3,7 @@ import { fieldsOf } from '../../forms/fields';
 import type { Rect } from '../../viewer/places';
 
 /** RGBA, as a canvas gives it. */
-export interface Pixels {
+interface Pixels {
   data: Uint8ClampedArray;
   width: number;
   height: number;

@@ -4,7 +4,7 @@ import type { OpenDocument } from '../../documents/open-document';
 import { lastChoices } from '../../widgets/last-choices';
 import type { PictureFile } from '../../files/picture-file';
 
-export interface Looks {
+interface Looks {
   opacity: number;
   /** Counter-clockwise. */
   degrees: number;
