@@ -50,18 +50,14 @@ export function ViewerView({ document }: { document: OpenDocument }) {
       document,
       pictureLoader,
       previewsOf(document),
-      {
-        page: (number) => text().page(number),
-        waiting: () => text().pageIsDrawn,
-        failure: () => text().pageFailed,
-      },
       (shown) => new ShownLayers(shown, document),
       isSameTab ? former.current!.top : undefined,
     );
     const stopWatching = [watchPointer(viewer), watchTab(viewer, document)];
     currentViewer.value = viewer;
-    // Readers take a tab that was chosen for what has the focus.
-    const telling = setTimeout(tellPlaceAgain, 500);
+    // Screen readers take a tab that was chosen for what has the focus.
+    const hasFocus = () => window.document.activeElement === scroller.current;
+    const telling = setTimeout(() => hasFocus() && void tellPlaceAgain(), 500);
     viewer.focus();
     return () => {
       clearTimeout(telling);
