@@ -4,11 +4,11 @@ import { signal } from '@preact/signals';
 export const isHeard = signal(false);
 
 /** Who comes from another window or tab is told where they are: the web view tells it of a new focus only. */
-export async function tellPlaceAgain() {
+export async function tellPlaceAgain(place = document.activeElement) {
   // People may start one at any time.
   isHeard.value = await window.orvan.shell.isHeard();
-  const { activeElement } = document;
-  if (!isHeard.peek() || !(activeElement instanceof HTMLElement) || !document.hasFocus()) return;
-  activeElement.blur();
-  activeElement.focus({ preventScroll: true });
+  if (!isHeard.peek() || !document.hasFocus() || place !== document.activeElement) return;
+  if (!(place instanceof HTMLElement)) return;
+  place.blur();
+  place.focus({ preventScroll: true });
 }

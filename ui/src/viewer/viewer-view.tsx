@@ -56,8 +56,7 @@ export function ViewerView({ document }: { document: OpenDocument }) {
     const stopWatching = [watchPointer(viewer), watchTab(viewer, document)];
     currentViewer.value = viewer;
     // Screen readers take a tab that was chosen for what has the focus.
-    const hasFocus = () => window.document.activeElement === scroller.current;
-    const telling = setTimeout(() => hasFocus() && void tellPlaceAgain(), 500);
+    const telling = setTimeout(() => void tellPlaceAgain(scroller.current!), 500);
     viewer.focus();
     return () => {
       clearTimeout(telling);

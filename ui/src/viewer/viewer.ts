@@ -126,7 +126,10 @@ export class Viewer {
       () => this.#firstTouch.abort(),
       () => resizing.disconnect(),
       pixelRatio.subscribe(() => this.#keepPlace(() => {})),
-      isHeard.subscribe(() => this.#update()),
+      isHeard.subscribe(() => {
+        this.#settleSoon();
+        this.#update();
+      }),
       effect(() => this.#setPages(document.pages.value)),
       () => clearTimeout(this.#settling),
       // Asked only once nothing is awaited for the screen, or has taken too long; needs no picture.
