@@ -51,6 +51,10 @@ class ScreenReader(WindowCase):
         page.wait_gone("dialog")
         self.save_with_keys()
         self.assertEqual(reader.stdout.readline(), "“contract.pdf” is saved.\n")
+        self.desktop.press("ctrl+f")
+        page.wait('[data-testid="search-words"]:focus')
+        self.desktop.type("works")
+        self.assertIn("1 of 1: It works: this is the first page.\n", iter(reader.stdout.readline, ""))
 
     def test_pointer_and_keys_select_nothing_of_the_window(self):
         self.file.write_bytes(pages_of_text(["The rent is 500 euros."]))

@@ -23,7 +23,7 @@ import './workspace/workspace.css';
 import './app/contrast.css';
 
 addEventListener('keydown', handleKeys);
-addEventListener('focus', tellPlaceAgain);
+addEventListener('focus', () => void tellPlaceAgain());
 followPixelRatio();
 limitSelecting();
 speakMessages();

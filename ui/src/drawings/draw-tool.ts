@@ -75,13 +75,11 @@ function newPiece(kind: DrawnKind, page: Page, places: Places) {
 function drag(kind: DrawnKind, shape: Shape, start: PagePoint, event: PointerEvent) {
   return new Promise<Drawing | undefined>((resolve) => {
     let drawing = newPiece(kind, start.page, shape(start, start, false));
-    let hasMoved = false;
     const move = (point: PagePoint, { shiftKey }: PointerEvent) => {
-      hasMoved = true;
       drawing = { ...drawing, ...shape(start, point, shiftKey) };
       showDrafts([drawing]);
     };
-    const end = (isReleased: boolean) => {
+    const end = (isReleased: boolean, hasMoved: boolean) => {
       showDrafts([]);
       resolve(isReleased && hasMoved ? drawing : undefined);
     };

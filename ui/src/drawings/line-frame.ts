@@ -74,16 +74,13 @@ export class LineFrame {
     const page = this.view.page.peek();
     const before = this.ends;
     const other = end === 0 ? ([before[2], before[3]] as const) : ([before[0], before[1]] as const);
-    let hasMoved = false;
     followOnPages(
       this.view.viewer,
       start,
       {
-        move: (point, { shiftKey }) => {
-          hasMoved = true;
-          this.changed(this.#with(end, lineEnd(other, point, page, shiftKey)), false);
-        },
-        end: (isReleased) => hasMoved && this.changed(isReleased ? this.ends : before, true),
+        move: (point, { shiftKey }) =>
+          void this.changed(this.#with(end, lineEnd(other, point, page, shiftKey)), false),
+        end: (isReleased, hasMoved) => hasMoved && this.changed(isReleased ? this.ends : before, true),
       },
       page,
     );

@@ -127,9 +127,7 @@ export class AreaFrame {
     const from = viewer.pointAt(start.clientX, start.clientY, page);
     if (!from) return;
     const before = this.#area;
-    let hasMoved = false;
     const move = ({ x, y }: { x: number; y: number }, { shiftKey }: PointerEvent) => {
-      hasMoved = true;
       const by = [x - from.x, y - from.y] as const;
       if (!handle) return this.#change(moveArea(before, ...by), false);
       const keepsShape = shiftKey || this.options.keepsShape;
@@ -137,7 +135,7 @@ export class AreaFrame {
       const to = (dx: number, dy: number) => resize(before, handle, dx, dy, this.#limits);
       this.#change(this.#angle ? resizeTurned(before, -this.#angle, page, by, to) : to(...by), false);
     };
-    const end = (isReleased: boolean) => {
+    const end = (isReleased: boolean, hasMoved: boolean) => {
       if (hasMoved) this.#change(isReleased ? this.#area : before, true);
     };
     followOnPages(viewer, start, { move, end }, page);
@@ -151,7 +149,6 @@ export class AreaFrame {
     const { viewer } = this.view;
     const page = this.view.page.peek();
     const before = this.#angle;
-    let hasMoved = false;
     const turn = (angle: number, isDone: boolean) => {
       this.angle = angle;
       this.options.turned!(angle, isDone);
@@ -159,10 +156,9 @@ export class AreaFrame {
     const move = (_point: unknown, { clientX, clientY, shiftKey }: PointerEvent) => {
       const { x, y, width, height } = viewer.screenRect(page, this.#area) ?? new DOMRect();
       const away = Math.atan2(x + width / 2 - clientX, y + height / 2 - clientY);
-      hasMoved = true;
       turn(heldAngle((away * 180) / Math.PI, shiftKey), false);
     };
-    const end = (isReleased: boolean) => {
+    const end = (isReleased: boolean, hasMoved: boolean) => {
       if (hasMoved) turn(isReleased ? this.#angle : before, true);
     };
     followOnPages(viewer, start, { move, end }, page);

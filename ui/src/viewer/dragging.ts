@@ -6,8 +6,11 @@ import type { Viewer } from './viewer';
 interface Following {
   /** Where the pointer is now, measured on `page` if that was given. */
   move(point: PagePoint, event: PointerEvent): void;
-  /** `isReleased` is false when Escape or the system has ended it: take back what was done. */
-  end?(isReleased: boolean): void;
+  /**
+   * `isReleased` is false when Escape or the system has ended it: take back what was done. Of a mere
+   * click, `move` was told nothing.
+   */
+  end?(isReleased: boolean, hasMoved: boolean): void;
 }
 
 /** CSS pixels from the edge of the view within which it scrolls along, and at most in a frame. */
@@ -56,7 +59,7 @@ export function followOnPages(viewer: Viewer, start: PointerEvent, following: Fo
   const end = (isReleased: boolean) => {
     cancelAnimationFrame(frame);
     if (isDragging) ignoreClick();
-    following.end?.(isReleased);
+    following.end?.(isReleased, isDragging);
   };
 
   const move = (event: PointerEvent) => {

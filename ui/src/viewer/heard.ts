@@ -3,16 +3,12 @@ import { signal } from '@preact/signals';
 /** Whether a screen reader is in use. It reads on only to words that are there, on pages far away too. */
 export const isHeard = signal(false);
 
-/** People may start one at any time. */
-export async function askWhetherHeard() {
+/** Who comes from another window or tab is told where they are: the web view tells it of a new focus only. */
+export async function tellPlaceAgain(place = document.activeElement) {
+  // People may start one at any time.
   isHeard.value = await window.orvan.shell.isHeard();
-}
-
-/** Who comes back from another window is told where they are: the web view tells it of a new focus only. */
-export async function tellPlaceAgain() {
-  await askWhetherHeard();
-  const { activeElement } = document;
-  if (!isHeard.peek() || !(activeElement instanceof HTMLElement) || !document.hasFocus()) return;
-  activeElement.blur();
-  activeElement.focus({ preventScroll: true });
+  if (!isHeard.peek() || !document.hasFocus() || place !== document.activeElement) return;
+  if (!(place instanceof HTMLElement)) return;
+  place.blur();
+  place.focus({ preventScroll: true });
 }

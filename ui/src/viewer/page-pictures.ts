@@ -2,6 +2,7 @@ import type { OpenDocument, Page } from '../documents/open-document';
 import type { PageTile } from './page-tile';
 import type { PictureLoader, PictureRequest, PixelArea } from './picture-loader';
 import { type Previews, mostPreviews } from './previews';
+import { text } from './texts';
 
 /** Whole pages are drawn up to this size; what is enlarged further is sharp where it is seen. */
 const mostPixels = 16_000_000;
@@ -57,7 +58,6 @@ export class PagePictures {
     private loader: PictureLoader,
     private previews: Previews,
     private needs: PictureNeeds,
-    private failureText: () => string,
   ) {
     this.#cleanUp = [
       previews.listen((page) => this.#previewCame(page)),
@@ -169,7 +169,7 @@ export class PagePictures {
   }
 
   #showFailure(tile: PageTile, page: Page) {
-    tile.showFailure(this.failureText(), page.look, this.#failures.get(page.look)!);
+    tile.showFailure(text().pageFailed, page.look, this.#failures.get(page.look)!);
   }
 
   #scaleOf(page: Page) {

@@ -4,6 +4,7 @@ import { freePicture } from './free-picture';
 import type { Box } from './layout';
 import type { PixelArea } from './picture-loader';
 import { putAt } from './places';
+import { text } from './texts';
 
 interface SharpPart {
   look: number;
@@ -29,25 +30,25 @@ export class PageTile {
   #part?: SharpPart;
   #partPicture?: HTMLImageElement;
 
-  constructor(page: Page, waiting: string) {
+  constructor(page: Page) {
     this.page = signal(page);
     this.element.className = 'page';
     // Of a group, screen readers would leave out every second line.
     this.element.role = 'article';
     this.above.className = 'page-above';
     this.#picture.className = 'page-picture';
-    this.#picture.dataset.waiting = waiting;
+    this.#picture.dataset.waiting = text().pageIsDrawn;
     this.element.append(this.#picture);
   }
 
-  place(page: Page, index: number, box: Box, label: (number: number) => string) {
+  place(page: Page, index: number, box: Box) {
     // While scrolling, most tiles stand where they stood: writing it again would cost a layout.
     if (this.#box === box && this.page.peek() === page) return;
     this.page.value = page;
     this.index.value = index;
     if (this.#number !== index + 1) {
       this.#number = index + 1;
-      this.element.ariaLabel = label(index + 1);
+      this.element.ariaLabel = text().page(index + 1);
       this.element.dataset.page = String(index + 1);
     }
     if (this.#box === box) return;

@@ -237,12 +237,9 @@ export class ThingSelection<Key> {
     const { page } = pressed;
     const from = viewer.pointAt(event.clientX, event.clientY, page);
     if (!from) return;
-    let hasMoved = false;
-    const move = ({ x, y }: PagePoint) => {
-      hasMoved = true;
-      this.#shift(things, (x - from.x) * page.width, (y - from.y) * page.height, false);
-    };
-    const end = (isReleased: boolean) => {
+    const move = ({ x, y }: PagePoint) =>
+      void this.#shift(things, (x - from.x) * page.width, (y - from.y) * page.height, false);
+    const end = (isReleased: boolean, hasMoved: boolean) => {
       if (!hasMoved) return void (event.shiftKey || this.select([key]));
       this.things.place!(isReleased ? this.#selected() : things, true);
     };

@@ -2,7 +2,7 @@ import { signal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
-import { askWhetherHeard } from './heard';
+import { tellPlaceAgain } from './heard';
 import { PageMenu } from './page-menu';
 import { watchPointer } from './page-pointer';
 import { PictureLoader } from './picture-loader';
@@ -50,19 +50,16 @@ export function ViewerView({ document }: { document: OpenDocument }) {
       document,
       pictureLoader,
       previewsOf(document),
-      {
-        page: (number) => text().page(number),
-        waiting: () => text().pageIsDrawn,
-        failure: () => text().pageFailed,
-      },
       (shown) => new ShownLayers(shown, document),
       isSameTab ? former.current!.top : undefined,
     );
     const stopWatching = [watchPointer(viewer), watchTab(viewer, document)];
     currentViewer.value = viewer;
-    void askWhetherHeard();
+    // Screen readers take a tab that was chosen for what has the focus.
+    const telling = setTimeout(() => void tellPlaceAgain(scroller.current!), 500);
     viewer.focus();
     return () => {
+      clearTimeout(telling);
       currentViewer.value = undefined;
       former.current = { tab: document.order, top: viewer.screenTop };
       for (const stop of stopWatching) stop();

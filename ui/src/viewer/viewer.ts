@@ -28,12 +28,6 @@ interface Anchor {
   y: number;
 }
 
-interface ViewerTexts {
-  page(number: number): string;
-  waiting(): string;
-  failure(): string;
-}
-
 /** What lies over the pages. It begins when the first pages are on the screen. */
 export interface Cover {
   /** The view is at rest. */
@@ -92,7 +86,6 @@ export class Viewer {
     private document: OpenDocument,
     private loader: PictureLoader,
     previews: Previews,
-    private texts: ViewerTexts,
     private newCover: (viewer: Viewer) => Cover,
     /** Where the pages of the document began in the window whose place this one takes. */
     formerTop?: number,
@@ -110,7 +103,7 @@ export class Viewer {
       scale: () => this.zoom.peek() * pixelsPerPoint * pixelRatio.peek(),
       seenPart: (index: number, around: number) => this.#seenPart(index, around),
     } satisfies PictureNeeds;
-    this.#pictures = new PagePictures(document, loader, previews, needs, texts.failure);
+    this.#pictures = new PagePictures(document, loader, previews, needs);
     this.mode.value = document.place.zoom;
     this.#pages = document.pages.peek();
     const { fittedTo, page } = document.place;
@@ -133,7 +126,10 @@ export class Viewer {
       () => this.#firstTouch.abort(),
       () => resizing.disconnect(),
       pixelRatio.subscribe(() => this.#keepPlace(() => {})),
-      isHeard.subscribe(() => this.#update()),
+      isHeard.subscribe(() => {
+        this.#settleSoon();
+        this.#update();
+      }),
       effect(() => this.#setPages(document.pages.value)),
       () => clearTimeout(this.#settling),
       // Asked only once nothing is awaited for the screen, or has taken too long; needs no picture.
@@ -441,7 +437,7 @@ export class Viewer {
     for (const index of indices) {
       const page = this.#pages[index]!;
       const tile = near.get(page.id)!;
-      tile.place(page, index, this.#layout.boxes[index]!, this.texts.page);
+      tile.place(page, index, this.#layout.boxes[index]!);
       tile.standAfter(previous, this.surface);
       if (!this.#isNear(index)) tile.dropPicture();
       previous = tile;
@@ -449,7 +445,7 @@ export class Viewer {
   }
 
   #newTile(page: Page) {
-    const tile = new PageTile(page, this.texts.waiting());
+    const tile = new PageTile(page);
     this.#pictures.begin(tile);
     return tile;
   }
