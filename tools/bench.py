@@ -4,8 +4,7 @@
     tools/bench.py [FILE]
 
 Without a file, a book of 350 pages is joined from the project's sample. Times are in seconds, the
-best of several, and include the start of the program. Only where pages are taken out, apart or
-together, it is the command's own time: people have the document open by then.
+best of several, and include the start of the program.
 """
 
 import json
@@ -30,12 +29,14 @@ DPI = 100
 class Program:
     """One run of the command tool."""
 
-    def __init__(self, pdf):
+    def __init__(self, *pdfs):
         self.process = subprocess.Popen([INVOKE], stdin=subprocess.PIPE, stdout=subprocess.PIPE)
-        self.send("open_pdf", path=str(pdf), opId="bench")
-        answer = json.loads(self.process.stdout.readline())["ok"]
-        self.document = answer["id"]
-        self.page_count = answer["pageCount"]
+        self.documents = []
+        for pdf in pdfs:
+            self.send("open_pdf", path=str(pdf), opId="bench")
+            self.documents.append(json.loads(self.process.stdout.readline())["ok"])
+        self.document = self.documents[0]["id"]
+        self.page_count = self.documents[0]["pageCount"]
 
     def send(self, command, **args):
         request = json.dumps({"command": command, "args": args}) + "\n"
@@ -59,44 +60,31 @@ def draw_pages(pdf, last=None):
                  for index in range(last or program.page_count)])
 
 
-def command_time(pdf, command, make_args):
-    """From the request to its answer, in a document that is open."""
-    def run():
-        program = Program(pdf)
-        start = time.perf_counter()
-        program.send(command, documentId=program.document, **make_args(program))
-        answer = program.process.stdout.readline()
-        end = time.perf_counter()
-        program.run([])
-        if b'"error":' in answer[:40]:
-            sys.exit(f"A command failed: {answer[:200]}")
-        return end - start
-    return best_of(run)
-
-
-def delete_page(pdf, target):
+def change_page(pdf, target, command, **args):
     program = Program(pdf)
     # Answered first: commands that are sent together run side by side.
-    program.send("delete_pages", documentId=program.document, indices=[9])
+    program.send(command, documentId=program.document, indices=[9], **args)
     program.process.stdout.readline()
     program.run([("save_document", {"outputPath": str(target)})])
 
 
-def extract_time(pdf, target):
-    return command_time(pdf, "extract_pages", lambda program: {
-        "indices": list(range(0, program.page_count, 2)), "outputPath": str(target)})
+def extract_pages(pdf, target):
+    program = Program(pdf)
+    program.run([("extract_pages", {"indices": list(range(0, program.page_count, 2)),
+                                    "outputPath": str(target)})])
 
 
-def split_time(pdf, folder):
-    return command_time(pdf, "split_document", lambda _: {
-        "mode": {"kind": "everyN", "value": 1}, "outputDir": str(folder), "baseName": "part"})
+def split(pdf, size, folder):
+    Program(pdf).run([("split_document", {"mode": {"kind": "everyN", "value": size},
+                                          "outputDir": str(folder), "baseName": "part"})])
 
 
-def merge_time(pdf, target):
-    return command_time(pdf, "combine_documents", lambda program: {"request": {
-        "pages": [{"sourceId": program.document, "pageIndex": index, "rotation": 0}
-                  for index in range(program.page_count)] * 2,
-        "bookmarks": [], "outputPath": str(target)}})
+def combine(pdfs, target):
+    program = Program(*pdfs)
+    pages = [{"sourceId": document["id"], "pageIndex": index, "rotation": 0}
+             for document in program.documents for index in range(document["pageCount"])]
+    program.run([("combine_documents", {"request": {"pages": pages, "bookmarks": [],
+                                                    "outputPath": str(target)}})])
 
 
 def processor_time():
@@ -167,7 +155,7 @@ def join_pages(source, count, target):
                    check=True)
 
 
-def write_form(path, count):
+def write_ledger(path, count):
     """Pages that share nothing: each has text, a link and a field of its own."""
     objects = [b"<</Type/Catalog/Pages 2 0 R/AcroForm 4 0 R>>"]
     pages = [5 + 4 * page for page in range(count)]
@@ -206,10 +194,16 @@ def main():
         long_document = folder / "long.pdf"
         join_pages(SAMPLE, 5000, long_document)
         form = folder / "form.pdf"
-        write_form(form, 5000)
+        write_ledger(form, 5000)
+        ledger, paper = folder / "ledger.pdf", folder / "packed.pdf"
+        write_ledger(ledger, 1000)
+        subprocess.run(["qpdf", "--object-streams=generate", ledger, paper], check=True)
+        if len(sys.argv) > 1 and sys.argv[1]:
+            paper = book
         place = {"x": 0.1, "y": 0.1, "width": 0.1, "height": 0.1}
         note = {"kind": "addNote", "page": 2500, "x": 0.5, "y": 0.5, "text": "A", "author": "B"}
 
+        saved, other = folder / "o.pdf", folder / "q.pdf"
         rows = []
         if shutil.which("Xvfb"):
             empty = BUILD / "empty-window"
@@ -227,8 +221,18 @@ def main():
               "mutool": tool_time("mutool", "draw", "-r", DPI, "-o", folder / "m%d.png", book)}),
             ("open 5,000 pages", best_time(lambda: Program(long_document).run([])),
              {"pdfinfo": tool_time("pdfinfo", "-l", 5000, long_document)}),
-            ("delete a page", best_time(lambda: delete_page(book, folder / "o.pdf")),
-             {"qpdf": tool_time("qpdf", book, "--pages", ".", "1-9,11-z", "--", folder / "q.pdf")}),
+            ("delete a page", best_time(lambda: change_page(paper, saved, "delete_pages")),
+             {"qpdf": tool_time("qpdf", paper, "--pages", ".", "1-9,11-z", "--", other)}),
+            ("turn a page", best_time(lambda: change_page(paper, saved, "rotate_pages", delta=90)),
+             {"qpdf": tool_time("qpdf", paper, "--rotate=+90:10", other)}),
+            ("every second page", best_time(lambda: extract_pages(paper, saved)),
+             {"qpdf": tool_time("qpdf", paper, "--pages", ".", "1-z:odd", "--", other)}),
+            ("split by tens", best_time(lambda: split(paper, 10, folder)),
+             {"qpdf": tool_time("qpdf", "--split-pages=10", paper, folder / "q%d.pdf")}),
+            ("split 1,000 forms", best_time(lambda: split(ledger, 1, folder)),
+             {"qpdf": tool_time("qpdf", "--split-pages", ledger, folder / "q%d.pdf")}),
+            ("combine two books", best_time(lambda: combine([paper, book], saved)),
+             {"qpdf": tool_time("qpdf", "--empty", "--pages", paper, book, "--", other)}),
             ("5,000 pages: a link", change_time(form, "add_link", page=2500, rect=place,
                                                 url="http://example.org"), {}),
             ("  a paragraph's text", change_time(form, "apply_text_edit", page=2500,
@@ -241,12 +245,6 @@ def main():
             ("  40 words on each", elapsed_time(lambda: Program(form).run(
                 [("replace_all", {"query": "Line", "replacement": "Row", "matchCase": True,
                                   "wholeWord": True})])), {}),
-            ("every second page", extract_time(book, folder / "o.pdf"),
-             {"qpdf": tool_time("qpdf", book, "--pages", ".", "1-z:odd", "--", folder / "q.pdf")}),
-            ("split into pages", split_time(book, folder),
-             {"qpdf": tool_time("qpdf", book, "--split-pages", folder / "q%d.pdf")}),
-            ("all pages twice", merge_time(book, folder / "o.pdf"),
-             {"qpdf": tool_time("qpdf", "--empty", "--pages", book, book, "--", folder / "q.pdf")}),
             ("first build", elapsed_time(lambda: build_program(folder / "build")), {}),
         ]
     for task, own, others in rows:

@@ -5,14 +5,15 @@
 
 A file fails when the program crashes or takes over 60 seconds, when poppler or mupdf has to repair
 the copy, or when pages or words are missing in it without a word about it. Refusals are counted by
-their reasons; signed files, which nobody may rewrite, and such as poppler complains about already
-are left out. Ends with status 1 when any file failed.
+their reasons; signed files, which nobody may rewrite, and such as they complain about already are
+left out. Ends with status 1 when any file failed.
 """
 
 import random
 import re
 import subprocess
 import tempfile
+from collections import Counter
 from pathlib import Path
 
 from every_pdf import check_every_pdf
@@ -61,9 +62,11 @@ def run(*command):
 
 
 def read(pdf):
-    """Its pages' words, and the first complaint about it."""
+    """Its pages' words, and the first complaint of poppler or mupdf about it."""
     text, complaint = run("pdftotext", "-raw", pdf, "-")
-    return [page.split() for page in text.split("\f")[:-1]], complaint.split("\n")[0]
+    repairs = re.findall("error.*|warning: .*repair.*", run("mutool", "info", pdf)[1])
+    return ([page.split() for page in text.split("\f")[:-1]],
+            complaint.split("\n")[0] or next(iter(repairs), ""))
 
 
 def check(pdf):
@@ -89,11 +92,12 @@ def check(pdf):
         finally:
             program.end()
         saved, complaint = read(copy)
-        complaint = complaint or next(iter(re.findall("error.*|warning: .*repair.*",
-                                                      run("mutool", "info", copy)[1])), "")
     if complaint and not loss:
         return "broken copy", f"{harm.__name__}: {complaint}"
-    if saved != whole and not loss:
+    # What fields say may come to it: they are drawn where their file has left that to viewers.
+    is_less = len(saved) < len(whole) or any(Counter(before) - Counter(after)
+                                             for before, after in zip(whole, saved))
+    if is_less and not loss:
         return "untold loss", harm.__name__
     return ("loss told" if loss else "whole"), ""
 

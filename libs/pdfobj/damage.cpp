@@ -1,12 +1,13 @@
 #include "damage.h"
 
 #include <algorithm>
-#include <set>
 
+#include "number_room.h"
 #include "raw_object.h"
 #include "reachable_objects.h"
 #include "stream_data.h"
 #include "stream_filters.h"
+#include "structure/object_set.h"
 
 namespace orvan::pdfobj {
 
@@ -15,67 +16,41 @@ namespace {
 // Disks and transfers lose blocks of at least this size, which then read as zeros.
 constexpr std::size_t block = 512;
 
-// Where each run of zeros begins that is as long as a block.
-std::vector<std::size_t> empty_blocks(std::string_view file) {
-    std::vector<std::size_t> places;
+struct Gap {
+    std::size_t begin = 0;
+    bool is_of_blocks = false;  // zeros that belong to the file hardly ever end where blocks do
+};
+
+// Each run of zeros that is as long as a block.
+std::vector<Gap> gaps_in(std::string_view file) {
+    std::vector<Gap> gaps;
     // Every such run covers one of these places.
     for (std::size_t at = 0; at < file.size(); at += block) {
         if (file[at] != '\0') continue;
         const std::size_t end = std::min(file.find_first_not_of('\0', at), file.size());
         const std::size_t before = file.substr(0, at).find_last_not_of('\0');
         const std::size_t begin = before == std::string_view::npos ? 0 : before + 1;
-        if (end - begin >= block) places.push_back(begin);
+        const bool is_of_blocks = begin % block == 0 && (end % block == 0 || end == file.size());
+        if (end - begin >= block) gaps.push_back({begin, is_of_blocks});
         at = std::max(at, end / block * block);
     }
-    return places;
-}
-
-// Where an object begins, and the first empty block behind that.
-struct Hit {
-    std::size_t begin = 0;
-    std::size_t gap = 0;
-};
-
-// Strings may consist of zeros, such as palettes, but nothing else outside of streams.
-bool is_torn(std::string_view file, const Hit& hit) {
-    const std::optional<ObjectStart> start = read_object_start(file, hit.begin);
-    if (!start) return true;
-    bool is_in_string = false;
-    const auto value = read_raw_value(file, start->value, [&](std::string_view word, bool) {
-        const char* const gap = file.data() + hit.gap;
-        is_in_string |= word.data() < gap && gap < word.data() + word.size();
-    });
-    return !value || (hit.gap < value->end && !is_in_string);
+    return gaps;
 }
 
 // Packed data ends at what is no part of it; other data may well consist of zeros.
 bool is_broken(QPDFObjectHandle stream) {
+    if (!stream.isStream()) return false;
     std::vector<StreamFilter> filters = read_filters(stream.getDict().getDictAsMap());
     const bool is_flate = filters.size() == 1 && filters[0].name.isNameAndEquals("/FlateDecode");
     return is_flate && !can_be_decoded(stream);
-}
-
-// QPDF warns of much that no reader stumbles over.
-bool has_sound_table(const Document& document) {
-    if (!document.qpdf().anyWarnings()) return true;
-    Document::Options options{.recover = false, .leave_attachments_locked = true};
-    if (document.password()) options.password = *document.password();
-    try {
-        Document::open(document.shared_bytes(), options);
-        return true;
-    } catch (const PdfError&) {
-        return false;
-    }
 }
 
 }  // namespace
 
 Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRefEntry>& table) {
     const std::string_view file = as_text(document.bytes());
-    // Offsets count from the header.
-    const std::size_t header = file.substr(0, 1024).find("%PDF-");
-    const std::size_t start = header == std::string_view::npos ? 0 : header;
-    std::set<ObjectId> misplaced;
+    const std::size_t start = header_offset(document.bytes());
+    ObjectSet misplaced;
     std::map<std::size_t, ObjectId> places;
     for (const auto& [id, entry] : table) {
         if (entry.getType() != 1 || id.getObj() <= 0) continue;
@@ -89,25 +64,22 @@ Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRef
             misplaced.insert(number);
         }
     }
-    const std::vector<std::size_t> gaps = empty_blocks(file);
-    Damage damage{.has_wrong_places = !has_sound_table(document)};
-    if (misplaced.empty() && gaps.empty()) return damage;
-    std::map<ObjectId, Hit> hits;
-    for (const std::size_t gap : gaps) {
-        const auto next = places.upper_bound(gap);
+    std::map<ObjectId, bool> hits;  // whether there is harm in them
+    for (const Gap& gap : gaps_in(file)) {
+        const auto next = places.upper_bound(gap.begin);
         if (next == places.begin()) continue;
-        const auto [begin, id] = *std::prev(next);
-        hits.try_emplace(id, Hit{begin, gap});
+        const auto [hit, is_new] = hits.try_emplace(std::prev(next)->second, false);
+        hit->second |= gap.is_of_blocks || (is_new && is_broken(document.object(hit->first)));
     }
+    std::erase_if(hits, [](const auto& hit) { return !hit.second; });
+    Damage damage{.has_wrong_places = document.has_lost_table()};
+    if (misplaced.empty() && hits.empty() && !document.has_lost_table()) return damage;
     for (QPDFObjectHandle object : reachable_objects(document)) {
-        const ObjectId id = id_of(object);
-        const bool is_misplaced = misplaced.contains(id);
-        const bool is_lost = is_misplaced && object.isNull();
+        const bool is_misplaced = misplaced.contains(id_of(object));
+        const bool is_lost =
+            (is_misplaced && object.isNull()) || (document.has_lost_table() && is_broken(object));
         damage.has_wrong_places |= is_misplaced && !is_lost;
-        const auto hit = hits.find(id);
-        const bool is_hit = hit != hits.end() &&
-                            (object.isStream() ? is_broken(object) : is_torn(file, hit->second));
-        damage.has_lost_parts |= is_lost || is_hit;
+        damage.has_lost_parts |= is_lost || hits.contains(id_of(object));
     }
     return damage;
 }

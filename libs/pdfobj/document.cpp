@@ -92,16 +92,12 @@ Document Document::open(SharedBytes bytes, const Options& options) {
     document.bytes_ = std::move(bytes);
     document.length_ = std::min(options.length.value_or(SIZE_MAX), document.bytes_->size());
     if (options.highest_old_number) document.free_numbers_ = {*options.highest_old_number};
+    document.may_search_ = options.recover && !takes_ages_to_rebuild(as_text(document.bytes()));
     try {
-        document.parse(options);
+        document.parse(options, false);
     } catch (const PdfError& error) {
         if (error.kind() != PdfError::Kind::Damaged || !options.recover) throw;
-        std::optional<Bytes> rebuilt = with_rebuilt_table(document.bytes());
-        if (!rebuilt) throw;
-        document.length_ = rebuilt->size();
-        document.bytes_ = share(std::move(*rebuilt));
-        document.parse(options);
-        if (has_lost_its_pages(document)) throw;
+        document.recover(options);
     }
     if (options.is_only_read && !document.encrypted()) {
         document.stored_ = std::make_unique<const StoredObjects>(document.qpdf(), document.bytes());
@@ -109,7 +105,19 @@ Document Document::open(SharedBytes bytes, const Options& options) {
     return document;
 }
 
-void Document::read(const char* password, bool recover, bool is_key) {
+void Document::recover(const Options& options) {
+    has_lost_table_ = true;
+    std::optional<Bytes> rebuilt = with_rebuilt_table(bytes());
+    // QPDF's own search passes over what is packed in object streams, but it can decrypt.
+    if (!rebuilt) return parse(options, true);
+    length_ = rebuilt->size();
+    bytes_ = share(std::move(*rebuilt));
+    parse(options, false);
+    if (has_lost_its_pages(*this))
+        throw PdfError(PdfError::Kind::Damaged, "no page is left of the document");
+}
+
+void Document::read(const char* password, bool search, bool is_key) {
     auto qpdf = new_qpdf();
     auto input = std::make_shared<FileInput>(bytes(), *qpdf);
     if (free_numbers_) {
@@ -122,11 +130,14 @@ void Document::read(const char* password, bool recover, bool is_key) {
         input->remember_places();
     }
     qpdf->setPasswordIsHexKey(is_key);
-    qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes())));
+    qpdf->setAttemptRecovery(search && may_search_);
     try {
         qpdf->processInputSource(input, password);
         input->limit_damage();
         qpdf->getRoot();  // throws where there is none
+        if (qpdf->getTrailer().getDictAsMap()["/Encrypt"].isIndirect() && !qpdf->isEncrypted())
+            throw PdfError(PdfError::Kind::Damaged, "the key to the document is lost");
+        qpdf->setAttemptRecovery(may_search_);
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception& error) {
@@ -139,26 +150,26 @@ void Document::read(const char* password, bool recover, bool is_key) {
     input_ = std::move(input);
 }
 
-void Document::parse(const Options& options) {
+void Document::parse(const Options& options, bool search) {
     try {
-        if (options.password) return parse_with_password(*options.password, options.recover);
-        read(nullptr, options.recover);
+        if (options.password) return parse_with_password(*options.password, search);
+        read(nullptr, search);
     } catch (const PdfError& error) {
         const bool may_do_without = options.leave_attachments_locked && !options.password;
         if (error.kind() != PdfError::Kind::PasswordNeeded || !may_do_without) throw;
-        parse_around_attachments(options);
+        parse_around_attachments(search);
     }
 }
 
-void Document::parse_with_password(const Password& given, bool recover) {
+void Document::parse_with_password(const Password& given, bool search) {
     wipe_freed_memory();
     if (given.is_key) {
-        read(given.text.c_str(), recover, true);
+        read(given.text.c_str(), search, true);
         return;
     }
     for (const std::string& form : password_forms(given.text)) {
         try {
-            read(form.c_str(), recover);
+            read(form.c_str(), search);
             password_ = form;
             return;
         } catch (const PdfError& error) {
@@ -169,9 +180,9 @@ void Document::parse_with_password(const Password& given, bool recover) {
 }
 
 // With any key QPDF opens every file; what is not encrypted comes out right.
-void Document::parse_around_attachments(const Options& options) {
+void Document::parse_around_attachments(bool search) {
     const std::string any_key(64, '0');
-    read(any_key.c_str(), options.recover, true);
+    read(any_key.c_str(), search, true);
     int revision = 0;
     int permissions = 0;
     int version = 0;

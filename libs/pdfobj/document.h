@@ -150,17 +150,24 @@ class Document {
     // Throws PdfError when so much of the file is damaged that reading it had to end: from then on
     // objects look missing that are there. For whoever has made something out of them.
     void require_readable() const;
+
+    // The file doesn't tell where its objects are: they had to be looked for.
+    bool has_lost_table() const { return has_lost_table_; }
     bool has_given_up() const;
 
   private:
     Document();
-    void read(const char* password, bool recover, bool is_key = false);
-    void parse(const Options& options);
-    void parse_with_password(const Password& given, bool recover);
-    void parse_around_attachments(const Options& options);
+    void recover(const Options& options);
+    // With `search` QPDF looks for the objects if the table of their places is of no use.
+    void read(const char* password, bool search, bool is_key = false);
+    void parse(const Options& options, bool search);
+    void parse_with_password(const Password& given, bool search);
+    void parse_around_attachments(bool search);
 
     SharedBytes bytes_;
     std::size_t length_ = 0;
+    bool may_search_ = false;
+    bool has_lost_table_ = false;
     std::unique_ptr<QPDF> qpdf_;
     std::shared_ptr<const FileInput> input_;
     std::unique_ptr<const StoredObjects> stored_;

@@ -243,17 +243,6 @@ std::optional<std::uint64_t> last_startxref(ByteView file) {
         rest.substr(0, static_cast<std::size_t>(end - rest.begin())));
 }
 
-void require_sound_table(const SharedBytes& file) {
-    Document::Options as_it_stands;
-    as_it_stands.recover = false;
-    try {
-        Document::open(file, as_it_stands);
-    } catch (const PdfError& error) {
-        if (error.kind() != PdfError::Kind::Damaged) throw;
-        refuse_broken_xref();
-    }
-}
-
 IncrementalUpdate new_incremental_update(const Document& document, std::uint64_t contents_hex_len) {
     if (document.encrypted()) {
         throw PdfError(PdfError::Kind::Unsupported, "encrypted documents cannot be signed");
@@ -265,7 +254,7 @@ IncrementalUpdate new_incremental_update(const Document& document, std::uint64_t
     }
     const ByteView file = document.bytes();
     const std::optional<std::uint64_t> startxref = last_startxref(file);
-    if (!startxref || *startxref >= file.size()) refuse_broken_xref();
+    if (document.has_lost_table() || !startxref || *startxref >= file.size()) refuse_broken_xref();
     // What is added gets the numbers above.
     if (document.highest_number() >= largest_object_number) refuse_broken_xref();
 
@@ -276,9 +265,8 @@ IncrementalUpdate new_incremental_update(const Document& document, std::uint64_t
     update.root = id_of(root);
     update.prev_size = document.highest_number() + 1;
 
-    const std::size_t header = as_text(file).substr(0, 1024).find("%PDF-");
-    if (header != std::string_view::npos &&
-        starts_xref_section(text_from(file, *startxref + header))) {
+    const std::size_t header = header_offset(file);
+    if (starts_xref_section(text_from(file, *startxref + header))) {
         update.header_offset = header;
     } else if (!starts_xref_section(text_from(file, *startxref))) {
         refuse_broken_xref();

@@ -30,13 +30,10 @@ struct IncrementalUpdate {
     }
 };
 
-// Throws PdfError for a file that can only be read after repairs: an update would continue the
-// broken bytes, and nobody could read the result.
-void require_sound_table(const SharedBytes& file);
-
 // An update of this document with /Info and /ID taken over from its trailer. Throws PdfError when
-// the file has no usable startxref, and for encrypted documents: what is added would stand there
-// in the clear, and readers would decrypt it into garbage.
+// the file's own tables are of no use, as nobody could read what continues them, and for encrypted
+// documents: what is added would stand there in the clear, and readers would decrypt it into
+// garbage.
 IncrementalUpdate new_incremental_update(const Document& document,
                                          std::uint64_t contents_hex_len = 0);
 

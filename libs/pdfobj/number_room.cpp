@@ -5,10 +5,14 @@
 
 namespace orvan::pdfobj {
 
+std::size_t header_offset(ByteView file) {
+    const std::size_t header = as_text(file).substr(0, 1024).find("%PDF-");
+    return header == std::string_view::npos ? 0 : header;
+}
+
 std::size_t size_with_room(ByteView file) {
     const std::string_view text = as_text(file);
-    const std::size_t found = text.substr(0, 1024).find("%PDF-");
-    const std::size_t header = found == text.npos ? 0 : found;
+    const std::size_t header = header_offset(file);
     const std::size_t table = last_startxref(file).value_or(SIZE_MAX);
     if (table >= file.size() - header) return 0;
     constexpr std::string_view key = "/Size";

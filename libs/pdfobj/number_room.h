@@ -7,6 +7,9 @@ namespace orvan::pdfobj {
 // QPDF 12 finds no object whose number is above a third of the file's size in bytes: with a few
 // left of many pages, that can be all of them. Files with higher numbers are sound otherwise.
 
+// Where the offsets of the file count from: mail programs and others put something before it.
+std::size_t header_offset(ByteView file);
+
 // How long a file has to be, counted from its header, for all objects with numbers below `size`.
 constexpr std::uint64_t room_for_numbers(std::uint64_t size) {
     return 3 * size;

@@ -4,7 +4,9 @@
 #include <map>
 
 #include "file_input.h"
+#include "number_room.h"
 #include "placements.h"
+#include "raw_object.h"
 #include "stream_data.h"
 #include "syntax.h"
 
@@ -42,6 +44,14 @@ std::vector<Found> find_objects(std::string_view text) {
     return objects;
 }
 
+// Such a table knows nothing of object streams: they are left over from an earlier form of the
+// file.
+bool ends_with_plain_table(std::string_view last_object) {
+    const std::size_t table = last_object.find("xref");
+    return table != std::string_view::npos && !last_object.substr(0, table).ends_with("start") &&
+           last_object.find("/XRefStm", table) == std::string_view::npos;
+}
+
 // Where an object stands: at an offset, or in an object stream at that offset.
 struct Place {
     ObjectId id;
@@ -52,10 +62,7 @@ struct Place {
 
 class Rebuilder {
   public:
-    explicit Rebuilder(ByteView file) : file_(file) {
-        const std::size_t header = as_text(file).substr(0, 1024).find("%PDF-");
-        if (header != std::string_view::npos) header_offset_ = header;
-    }
+    explicit Rebuilder(ByteView file) : file_(file), header_offset_(header_offset(file)) {}
     std::optional<Bytes> rebuild();
 
   private:
@@ -63,13 +70,16 @@ class Rebuilder {
     void place(const Place& place);
     Bytes with_table() const;
     void examine(const Place& place, QPDFObjectHandle object);
+    void take_trailers(QPDF& qpdf);
+    void take_trailer(QPDFObjectHandle entries);
     void examine_object_stream(const Place& place, QPDFObjectHandle stream);
 
     ByteView file_;
-    std::uint64_t header_offset_ = 0;  // offsets count from there
+    std::uint64_t header_offset_;
     std::map<std::uint32_t, Place> places_;
     std::uint32_t highest_reference_ = 0;
     Dictionary trailer_;
+    bool has_packed_ = true;
     bool encrypted_ = false;
 };
 
@@ -79,9 +89,11 @@ void Rebuilder::place(const Place& place) {
 }
 
 std::optional<Bytes> Rebuilder::rebuild() {
-    for (const Found& found : find_objects(as_text(file_)))
+    const std::vector<Found> objects = find_objects(as_text(file_));
+    if (objects.empty()) return std::nullopt;
+    for (const Found& found : objects)
         place({found.id, found.offset, 0, 0});
-    if (places_.empty()) return std::nullopt;
+    has_packed_ = !ends_with_plain_table(as_text(file_).substr(objects.back().offset));
 
     // First what stands by itself, then what the object streams among it hold.
     for (const bool packed : {false, true}) {
@@ -93,6 +105,7 @@ std::optional<Bytes> Rebuilder::rebuild() {
             if ((place.stream > 0) != packed) continue;
             examine(place, qpdf.getObject(static_cast<int>(number), place.id.generation));
         }
+        take_trailers(qpdf);
         // Counts what is referred to and missing as well: the table must not take its place.
         highest_reference_ = std::min<std::size_t>(qpdf.getObjectCount(), largest_object_number);
     }
@@ -103,14 +116,29 @@ std::optional<Bytes> Rebuilder::rebuild() {
 void Rebuilder::examine(const Place& place, QPDFObjectHandle object) {
     const bool may_be_root = trailer_.find("Root") == nullptr;
     if (may_be_root && object.isDictionaryOfType("/Catalog")) trailer_.set("Root", place.id);
-    if (object.isStreamOfType("/ObjStm")) examine_object_stream(place, object);
+    if (has_packed_ && object.isStreamOfType("/ObjStm")) examine_object_stream(place, object);
     if (object.isDictionary() && object.getKey("/Filter").isNameAndEquals("/Standard")) {
         encrypted_ = true;
     }
-    if (!object.isStreamOfType("/XRef")) return;
-    encrypted_ |= object.getDict().hasKey("/Encrypt");
+    if (object.isStreamOfType("/XRef")) take_trailer(object.getDict());
+}
+
+void Rebuilder::take_trailers(QPDF& qpdf) {
+    constexpr std::string_view word = "trailer";
+    const std::string_view text = as_text(file_);
+    for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
+        const std::size_t begin = skip_space(text, at + word.size());
+        if (text.substr(begin, 2) != "<<") continue;
+        if (const std::optional<RawValue> entries = read_raw_value(text, begin))
+            take_trailer(QPDFObjectHandle::parse(
+                &qpdf, std::string(text.substr(begin, entries->end - begin))));
+    }
+}
+
+void Rebuilder::take_trailer(QPDFObjectHandle entries) {
+    encrypted_ |= entries.getDictAsMap().contains("/Encrypt");
     for (const char* key : {"Root", "Info", "ID"}) {
-        QPDFObjectHandle value = object.getDict().getKey(std::string("/") + key);
+        QPDFObjectHandle value = entries.getKey(std::string("/") + key);
         if (!value.isNull()) trailer_.set(key, reference_or_copy(value));
     }
 }

@@ -86,7 +86,6 @@ std::size_t add_drawings(const pdfobj::Document& document,
 
 // The signed bytes stay as they are, and the drawings follow them.
 AnnotatedCopy extend(const Original& original, const std::vector<AnnotationInput>& drawings) {
-    pdfobj::require_sound_table(original.file);
     const auto document = pdfobj::Document::open(original.file);
     if (!has_all_pages(document, original)) throw AppError(AppError::InvalidPdf);
     pdfobj::IncrementalUpdate update = pdfobj::new_incremental_update(document);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <optional>
 
+#include "base/parallel.h"
+#include "base/short_reading.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/structure/page_extract.h"
 #include "pdfobj/structure/page_order.h"
@@ -12,10 +14,28 @@
 
 namespace orvan::combine {
 
+namespace {
+
+// Side by side, as each is read whole.
+std::vector<pdfobj::PageSource> open_sources(const std::vector<SharedBytes>& files) {
+    std::vector<std::optional<pdfobj::PageSource>> opened(files.size());
+    ShortReading* const reading = ShortReading::current();
+    run_parallel(files.size(), [&](std::size_t i, std::size_t) {
+        const ShortReading::Help help(reading);
+        opened[i].emplace(files[i]);
+    });
+    std::vector<pdfobj::PageSource> sources;
+    for (std::optional<pdfobj::PageSource>& source : opened)
+        sources.push_back(std::move(*source));
+    return sources;
+}
+
+}  // namespace
+
 Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<CombinePageRef>& pages,
                     const std::vector<pdfobj::BookmarkNode>& outline, const Finish& finish) {
     const auto target = pdfobj::Document::create_empty();
-    std::vector<pdfobj::PageSource> sources;
+    const std::vector<pdfobj::PageSource> sources = open_sources(files);
     std::vector<QPDFObjectHandle> combined(pages.size());
     std::vector<std::optional<pdfobj::PageLabel>> labels(pages.size());
     bool has_labels = false;
@@ -34,17 +54,20 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
             places.push_back(place);
             indices.push_back(pages[place].page_index);
         }
-        sources.emplace_back(files[i]);
         if (is_one_paper && pdfobj::is_whole(indices, sources[0].page_count())) {
             const pdfobj::Document whole = pdfobj::whole_copy(files[0]);
             pdfobj::write_outline(whole, outline);
             return pdfobj::write_document(whole, {.object_streams = sources[0].is_packed()});
         }
-        is_all_whole &= pdfobj::is_whole(indices, sources.back().page_count());
-        const auto imported = sources.back().import_pages(target, {indices.begin(), indices.end()});
-        const pdfobj::Tagged is_source = pdfobj::is_tagged(sources.back().document());
+        const pdfobj::PageSource& source = sources[i];
+        const bool is_whole = pdfobj::is_whole(indices, source.page_count());
+        is_all_whole &= is_whole;
+        if (indices.size() < source.page_count())
+            source.read_ahead({indices.begin(), indices.end()});
+        const auto imported = source.import_pages(target, {indices.begin(), indices.end()});
+        const pdfobj::Tagged is_source = pdfobj::is_tagged(source.document());
         tagged = pdfobj::together(tagged.value_or(is_source), is_source);
-        const std::vector<pdfobj::PageLabel>& known_labels = sources.back().labels();
+        const std::vector<pdfobj::PageLabel>& known_labels = source.labels();
         has_labels |= !known_labels.empty();
         for (std::size_t k = 0; k < places.size(); ++k) {
             combined[places[k]] = imported[k];

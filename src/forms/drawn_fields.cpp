@@ -15,9 +15,12 @@ namespace {
 constexpr const char* drawing_failure = "Could not draw the form's fields.";
 
 void draw_opened(pdf::EngineDocument& document) {
-    const pdfobj::Document before = pdf::read_objects(document, drawing_failure);
+    pdfobj::Document before = pdf::read_objects(document, drawing_failure, true);
     const bool states_parents = pdfobj::states_parents(before);
-    if (!states_parents) pdfobj::state_parents(before);
+    if (!states_parents) {
+        before = pdf::read_objects(document, drawing_failure);
+        pdfobj::state_parents(before);
+    }
     std::vector<pdfobj::ObjectId> stale;
     for (const QPDFObjectHandle& widget : stale_widgets(before))
         stale.push_back(pdfobj::id_of(widget));

@@ -136,10 +136,12 @@ class DocumentRun {
         };
         try {
             PageResult result = read(picture);
-            // Of a coarse scan some pages are read better enlarged, and some as they are.
+            // Of a coarse scan some pages are read better enlarged, and some as they are. There a
+            // full stop and a comma are too much alike to write words anew.
             constexpr double coarse = 0.6 * usual_resolution;
             constexpr double readable = 72;
-            if (picture.scan_resolution >= readable && picture.scan_resolution < coarse) {
+            if (!in_colour && picture.scan_resolution >= readable &&
+                picture.scan_resolution < coarse) {
                 PageResult as_scanned = read(
                     draw_page(engine_, document_id_, page, in_colour, picture.scan_resolution));
                 if (as_scanned.certain_text > result.certain_text) result = std::move(as_scanned);

@@ -5,6 +5,7 @@
 #include <limits>
 #include <map>
 #include <memory>
+#include <span>
 
 #include "base/unicode.h"
 #include "letter_ink.h"
@@ -40,6 +41,12 @@ struct Place {
     std::size_t begin = 0, end = 0;
 };
 
+double middle_of(std::vector<double> values) {
+    const auto half = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
+    std::ranges::nth_element(values, half);
+    return *half;
+}
+
 struct Entry {
     std::size_t index = 0;  // of the word
     std::u32string letters;
@@ -61,7 +68,7 @@ class Type {
         constexpr int margin = 3;
         rows_ = {static_cast<int>(std::lround(size_ - descent)) + margin,
                  static_cast<int>(std::lround(descent)) + margin};
-        choose_face(words[members.front()].is_bold);
+        choose_face();
         // The page's own letters take the place of the drawn ones, and then find their places
         // better than these.
         constexpr int rounds = 2;
@@ -88,35 +95,56 @@ class Type {
         std::vector<double> values;
         for (const Entry& entry : entries_)
             values.push_back(measure(words_[entry.index].word));
-        const auto half = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
-        std::ranges::nth_element(values, half);
-        return *half;
+        return middle_of(std::move(values));
     }
 
-    // The one that explains more of what is there.
-    void choose_face(bool is_bold) {
+    // The typeface that explains most of the ink. How wide its words are tells the size.
+    void choose_face() {
+        std::vector<Entry*> longest;
+        for (Entry& entry : entries_)
+            longest.push_back(&entry);
+        std::ranges::stable_sort(longest, std::greater(),
+                                 [](const Entry* entry) { return entry->letters.size(); });
+        constexpr std::size_t enough = 8;
+        longest.resize(std::min(longest.size(), enough));
+
         std::unique_ptr<DrawnLetters> best;
-        double most = never;
-        for (const bool has_serifs : {false, true}) {
-            const Face face{has_serifs, is_bold};
-            DrawnLetters plain(face, size_, 1, rows_);
-            const double stretch = middle([&](const Word& word) {
-                const double gap = size_ / 12;
-                double natural = 0;
-                for (const char32_t letter : code_points(word.text))
-                    natural += static_cast<double>(plain.letter(letter).width()) + gap;
-                return word.box.width() / natural;
-            });
-            drawn_ =
-                std::make_unique<DrawnLetters>(face, size_, std::clamp(stretch, 0.5, 2.0), rows_);
-            double explained = 0;
-            for (Entry& entry : entries_)
-                explained += std::max(find_baseline(entry), 0.0F);
-            if (explained <= most) continue;
-            most = explained;
-            best = std::move(drawn_);
+        float most = never;
+        for (const ByteView typeface : usual_typefaces()) {
+            const double size = size_in(typeface, longest);
+            for (const int blur : {1, 0, 3}) {
+                drawn_ = std::make_unique<DrawnLetters>(typeface, size, blur, rows_);
+                float explained = 0;
+                for (Entry* entry : longest) {
+                    // All typefaces stand on the same baseline.
+                    explained +=
+                        std::max(entry->places.empty() ? find_baseline(*entry)
+                                                       : place_letters(*entry, shapes_for(*entry)),
+                                 0.0F);
+                }
+                if (explained <= most) continue;
+                most = explained;
+                best = std::move(drawn_);
+            }
         }
         drawn_ = std::move(best);
+    }
+
+    std::vector<Ink> shapes_for(const Entry& entry) {
+        std::vector<Ink> shapes;
+        for (const char32_t name : entry.letters)
+            shapes.push_back(other_letters(entry, name));
+        return shapes;
+    }
+
+    double size_in(ByteView typeface, const std::vector<Entry*>& entries) const {
+        const DrawnLetters letters(typeface, size_, 0, rows_);
+        std::vector<double> sizes;
+        for (const Entry* entry : entries) {
+            const double width = letters.places_of(entry->letters).back();
+            sizes.push_back(size_ * words_[entry->index].word.box.width() / std::max(width, 1.0));
+        }
+        return std::clamp(middle_of(sizes), size_ / 2, 2 * size_);
     }
 
     // It is told to a pixel or two: the letters tell the rest. Answers how much they explain.
@@ -124,10 +152,11 @@ class Type {
         const SeenWord& seen = words_[entry.index];
         Ink best_ink;
         std::vector<Place> best_places;
+        const std::vector<Ink> shapes = shapes_for(entry);
         float most = never;
         for (const int shift : {0, -1, 1, -2, 2}) {
             entry.ink = ink_of_word(picture_, seen.word, seen.colours, rows_, shift);
-            const float explained = place_letters(entry);
+            const float explained = place_letters(entry, shapes);
             if (shift != 0 && explained <= most) continue;
             most = explained;
             best_ink = std::move(entry.ink);
@@ -138,47 +167,43 @@ class Type {
         return most;
     }
 
-    // Finds where the letters explain the most ink, one behind the other.
-    float place_letters(Entry& entry) {
+    // Finds where the letters explain the most ink: each stands where the typeface puts it behind
+    // the one before, give or take the room that some pairs have.
+    float place_letters(Entry& entry, const std::vector<Ink>& shapes) {
+        const std::vector<double> begins = drawn_->places_of(entry.letters);
+        const auto reach = static_cast<std::ptrdiff_t>(size_ / 12) + 1;
         const std::size_t width = entry.ink.width();
-        std::vector<float> before(width + 1, 0);  // explained up to a column, by the letters so far
-        std::vector<std::vector<bool>> ends;      // of each letter
-        std::vector<std::size_t> widths;
-        for (const char32_t name : entry.letters) {
-            const Ink letter = other_letters(entry, name);
-            const std::size_t length = std::max<std::size_t>(letter.width(), 1);
+        std::vector<float> before;                    // explained by the letters so far
+        std::vector<std::vector<std::size_t>> steps;  // from a letter's column to the last one's
+        for (std::size_t i = 0; i < shapes.size(); ++i) {
+            const std::size_t length = std::max<std::size_t>(shapes[i].width(), 1);
             std::vector<float> now(width + 1, never);
-            std::vector<bool> ends_here(width + 1, false);
-            for (std::size_t x = length; x <= width; ++x) {
-                now[x] = now[x - 1];
-                const float so_far = before[end_before(entry, x - length, length)];
-                if (so_far == never) continue;
-                const float sum = so_far + likeness(entry.ink, x - length, letter);
-                if (sum <= now[x]) continue;
-                now[x] = sum;
-                ends_here[x] = true;
+            std::vector<std::size_t> step(width + 1, 0);
+            const std::ptrdiff_t way = i == 0 ? 0 : std::lround(begins[i] - begins[i - 1]);
+            for (std::size_t x = 0; x + length <= width; ++x) {
+                const auto column = static_cast<std::ptrdiff_t>(x);
+                float so_far = i == 0 && column <= ink_margin + reach ? 0 : never;
+                for (std::ptrdiff_t from = std::max<std::ptrdiff_t>(column - way - reach, 0);
+                     i > 0 &&
+                     from <= std::min(column - way + reach, static_cast<std::ptrdiff_t>(width));
+                     ++from) {
+                    if (before[static_cast<std::size_t>(from)] <= so_far) continue;
+                    so_far = before[static_cast<std::size_t>(from)];
+                    step[x] = static_cast<std::size_t>(from);
+                }
+                if (so_far != never) now[x] = so_far + likeness(entry.ink, x, shapes[i]);
             }
             before = std::move(now);
-            ends.push_back(std::move(ends_here));
-            widths.push_back(length);
+            steps.push_back(std::move(step));
         }
+        const auto best = std::ranges::max_element(before);
         entry.places.clear();
-        if (before[width] == never) return never;
-        entry.places.resize(entry.letters.size());
-        std::size_t x = width;
-        for (std::size_t i = entry.letters.size(); i-- > 0;) {
-            while (!ends[i][x])
-                --x;
-            entry.places[i] = {x - widths[i], x};
-            x = end_before(entry, x - widths[i], widths[i]);
-        }
-        return before[width];
-    }
-
-    // Where the letter before one that begins in this column may end: some reach over each other.
-    std::size_t end_before(const Entry& entry, std::size_t column, std::size_t width) const {
-        const auto reach = static_cast<std::size_t>(size_ / 8);
-        return std::min(column + std::min(reach, width / 4), entry.ink.width());
+        if (*best == never) return never;
+        entry.places.resize(shapes.size());
+        auto x = static_cast<std::size_t>(best - before.begin());
+        for (std::size_t i = shapes.size(); i-- > 0; x = steps[i][x])
+            entry.places[i] = {x, x + std::max<std::size_t>(shapes[i].width(), 1)};
+        return *best;
     }
 
     // Half way to its neighbours.
@@ -190,55 +215,56 @@ class Type {
     }
 
     void gather_samples() {
-        samples_.clear();
+        std::map<char32_t, Samples> found;
         for (Entry& entry : entries_) {
             entry.samples.clear();
             for (std::size_t i = 0; i < entry.places.size(); ++i)
-                add_sample(entry.samples[entry.letters[i]], entry, i);
+                add_sample(entry.samples[entry.letters[i]], entry.ink, entry.places[i]);
             for (const auto& [letter, own] : entry.samples)
-                samples_[letter].add(own);
+                found[letter].add(own);
+        }
+        samples_.clear();
+        for (const auto& [letter, samples] : found) {
+            Samples& known = samples_[letter] = {drawn_->letter(letter).values, 1};
+            if (looks_drawn(letter, mean_of(samples))) known.add(samples);
         }
     }
 
-    // With its place in the middle.
-    void add_sample(Samples& samples, const Entry& entry, std::size_t i) const {
-        const Ink& ink = entry.ink;
-        const Place columns = columns_of(entry, i);
-        const auto room = static_cast<std::size_t>(2 * size_) + 1;
-        samples.sum.resize(room * ink.height);
-        const std::size_t middle = (entry.places[i].begin + entry.places[i].end) / 2;
-        for (std::size_t x = columns.begin; x < columns.end; ++x) {
-            const std::size_t at = x + room / 2 - middle;  // more than there is for those before it
-            for (std::size_t y = 0; at < room && y < ink.height; ++y)
-                samples.sum[at * ink.height + y] += ink.values[x * ink.height + y];
-        }
+    // Otherwise it may have been misread all over the page: each full stop as a colon, say.
+    bool looks_drawn(char32_t name, const Ink& found) {
+        const auto explained_by = [&](char32_t letter) {
+            return best_fit(found, {0, found.width()}, drawn_->letter(letter)).likeness;
+        };
+        const float own = explained_by(name);
+        return std::ranges::none_of(usual_letters, [&](char32_t other) {
+            return other != name && explained_by(other) > own;
+        });
+    }
+
+    static void add_sample(Samples& samples, const Ink& ink, Place place) {
+        const auto begin =
+            ink.values.begin() + static_cast<std::ptrdiff_t>(place.begin * ink.height);
+        samples.sum.resize((place.end - place.begin) * ink.height);
+        std::ranges::transform(samples.sum, std::span(begin, samples.sum.size()),
+                               samples.sum.begin(), std::plus());
         ++samples.count;
     }
 
     Ink mean_of(const Samples& samples) const {
         Ink ink{rows_.height(), samples.sum};
         for (float& value : ink.values)
-            value /= static_cast<float>(std::max<std::size_t>(samples.count, 1));
-        return without_margins(ink);
+            value /= static_cast<float>(samples.count);
+        return ink;
     }
 
     // What a letter looks like in all other words: none can be a proof of itself.
     Ink other_letters(const Entry& entry, char32_t letter) {
         const auto known = samples_.find(letter);
-        if (known == samples_.end()) return drawn_->letter(letter);
+        if (known == samples_.end() || known->second.count == 1) return drawn_->letter(letter);
         Samples others = known->second;
         const auto own = entry.samples.find(letter);
         if (own != entry.samples.end()) others.take_out(own->second);
-        return others.count > 0 ? mean_of(others) : drawn_->letter(letter);
-    }
-
-    // One that is much rarer on this page may itself be what the other was misread as.
-    bool is_much_rarer(char32_t letter, char32_t than) const {
-        const auto count = [&](char32_t name) {
-            const auto known = samples_.find(name);
-            return known == samples_.end() ? 0 : known->second.count;
-        };
-        return 4 * count(letter) < count(than);
+        return mean_of(others);
     }
 
     struct Fit {
@@ -246,7 +272,7 @@ class Type {
         std::size_t column = 0;
     };
     static Fit best_fit(const Ink& ink, Place place, const Ink& letter) {
-        Fit best;
+        Fit best{never, place.begin};
         const std::size_t width = letter.width();
         for (std::size_t x = place.begin; width > 0 && x + width <= place.end; ++x) {
             const float found = likeness(ink, x, letter);
@@ -283,30 +309,25 @@ class Type {
         return ink_between(entry.ink, explained, entry.ink.width()) <= speck;
     }
 
-    // Whether the ink in its place is nearer to this letter than to any other.
+    // Whether the ink in its place is nearer to this letter than to any other that people can tell
+    // from it.
     bool is_best(const Entry& entry, std::size_t i, const std::map<char32_t, Ink>& letters) {
         const char32_t name = entry.letters[i];
         const Place columns = columns_of(entry, i);
         const Ink letter = other_letters(entry, name);
+        const float whole = ink_between(letter, 0, letter.width());
         Fit own = best_fit(entry.ink, columns, letter);
         const std::size_t begin = entry.places[i].begin;
         if (const float found = likeness(entry.ink, begin, letter); found > own.likeness)
             own = {found, begin};
         constexpr float least = 0.6F;  // of its ink: otherwise there is something else, or nothing
-        if (own.likeness < least * ink_between(letter, 0, letter.width())) return false;
-        if (samples_[name].count > entry.samples.at(name).count &&
-            stray_ink(entry.ink, columns, own.column, letter) > full_stop()) {
-            return false;  // drawn letters are of another face, and have their ink elsewhere
-        }
+        if (own.likeness < least * whole) return false;
+        if (stray_ink(entry.ink, columns, own.column, letter) > full_stop()) return false;
         return std::ranges::none_of(letters, [&](const auto& other) {
-            if (other.first == name) return false;
-            const Ink& ink =
-                is_much_rarer(other.first, name) ? drawn_->letter(other.first) : other.second;
-            const Fit fit = best_fit(entry.ink, columns, ink);
-            if (fit.likeness <= own.likeness) return false;
-            // Two that look nearly the same are told apart by very little.
-            const float apart = difference(letter, own.column, ink, fit.column);
-            return fit.likeness - own.likeness > apart / 4;
+            const Fit fit = best_fit(entry.ink, columns, other.second);
+            constexpr float alike = 0.125F;  // as l and I are in some typefaces
+            return other.first != name && fit.likeness > own.likeness &&
+                   difference(letter, own.column, other.second, fit.column) > alike * whole;
         });
     }
 

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "base/fonts/dejavu.h"
+#include "pdfobj/fonts/system_fonts.h"
 
 namespace orvan::ocr {
 
@@ -28,23 +29,35 @@ float ink_at(const Image& picture, std::int64_t x, std::int64_t y, const WordCol
     return share < faintest ? 0 : std::min(share, 1.0F);
 }
 
-bool is_blank(const Ink& ink, std::size_t column) {
-    const auto begin = ink.values.begin() + static_cast<std::ptrdiff_t>(column * ink.height);
-    return std::accumulate(begin, begin + static_cast<std::ptrdiff_t>(ink.height), 0.0F) < 0.5F;
+std::vector<Bytes> programs_of_this_computer() {
+    std::vector<Bytes> programs;
+    for (const char* family : {"Times New Roman", "Arial", "Calibri", "Cambria", "Courier New",
+                               "Arial Narrow", "Palatino Linotype", "Century Schoolbook"}) {
+        for (const bool is_bold : {false, true}) {
+            if (const auto face = pdfobj::replacement_for(family, is_bold, false))
+                programs.push_back(pdfobj::font_program(face->file));
+        }
+    }
+    return programs;
 }
 
-ByteView program_of(Face face) {
-    if (face.has_serifs) return face.is_bold ? fonts::dejavu_serif_bold() : fonts::dejavu_serif();
-    return face.is_bold ? fonts::dejavu_sans_bold() : fonts::dejavu_sans();
+// A quarter of each neighbour's ink, and half of its own.
+void mix_neighbours(std::vector<float>& ink, std::size_t step) {
+    std::vector<float> out(ink.size());
+    for (std::size_t i = 0; i < ink.size(); ++i) {
+        const float before = i >= step ? ink[i - step] : 0;
+        const float behind = i + step < ink.size() ? ink[i + step] : 0;
+        out[i] = (before + 2 * ink[i] + behind) / 4;
+    }
+    ink = std::move(out);
 }
 
 }  // namespace
 
 Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours, InkRows rows,
                 int shift) {
-    constexpr int margin = 2;
-    const auto left = static_cast<std::int64_t>(std::floor(word.box.x0)) - margin;
-    const auto right = static_cast<std::int64_t>(std::ceil(word.box.x1)) + margin;
+    const auto left = static_cast<std::int64_t>(std::floor(word.box.x0)) - ink_margin;
+    const auto right = static_cast<std::int64_t>(std::ceil(word.box.x1)) + ink_margin;
     Ink ink{rows.height(), {}};
     for (std::int64_t x = left; x < right; ++x) {
         const float along = static_cast<float>(x) - word.box.x0;
@@ -72,23 +85,37 @@ float likeness(const Ink& ink, std::size_t x, const Ink& letter) {
     return std::accumulate(sums.begin(), sums.end(), 0.0F);
 }
 
-Ink without_margins(const Ink& ink) {
-    std::size_t begin = 0, end = ink.width();
-    while (begin < end && is_blank(ink, begin))
-        ++begin;
-    while (end > begin && is_blank(ink, end - 1))
-        --end;
-    const auto column = [&](std::size_t at) {
-        return ink.values.begin() + static_cast<std::ptrdiff_t>(at * ink.height);
-    };
-    return {ink.height, {column(begin), column(end)}};
+const std::vector<ByteView>& usual_typefaces() {
+    static const std::vector<Bytes> programs = programs_of_this_computer();
+    static const std::vector<ByteView> typefaces = [] {
+        std::vector<ByteView> all(programs.begin(), programs.end());
+        all.insert(all.end(), {fonts::dejavu_sans(), fonts::dejavu_sans_bold(),
+                               fonts::dejavu_serif(), fonts::dejavu_serif_bold()});
+        return all;
+    }();
+    return typefaces;
 }
 
-DrawnLetters::DrawnLetters(Face face, double size, double stretch, InkRows rows)
-    : face_(program_of(face)), rows_(rows) {
+DrawnLetters::DrawnLetters(ByteView typeface, double size, int blur, InkRows rows)
+    : face_(typeface), size_(size), blur_(blur), rows_(rows) {
     FT_Set_Char_Size(face_.get(), 0, std::lround(64 * size), 72, 72);
-    FT_Matrix matrix{std::lround(65536 * stretch), 0, 0, 65536};
-    FT_Set_Transform(face_.get(), &matrix, nullptr);
+}
+
+std::vector<double> DrawnLetters::places_of(const std::u32string& letters) const {
+    std::vector<double> places;
+    double pen = 0, end = 0, first = 0;
+    const double scale = size_ / face_.get()->units_per_EM;
+    for (const char32_t letter : letters) {
+        FT_Load_Glyph(face_.get(), face_.glyph_by_character(letter), FT_LOAD_NO_SCALE);
+        const FT_Glyph_Metrics& metrics = face_.get()->glyph->metrics;
+        const double begin = pen + static_cast<double>(metrics.horiBearingX) * scale;
+        if (places.empty()) first = begin;
+        places.push_back(begin - first);
+        end = begin + static_cast<double>(metrics.width) * scale;
+        pen += static_cast<double>(metrics.horiAdvance) * scale;
+    }
+    places.push_back(end - first);
+    return places;
 }
 
 const Ink& DrawnLetters::letter(char32_t letter) {
@@ -100,18 +127,22 @@ const Ink& DrawnLetters::letter(char32_t letter) {
         return ink;
     const FT_GlyphSlot slot = face_.get()->glyph;
     const FT_Bitmap& bitmap = slot->bitmap;
-    for (unsigned x = 0; x < bitmap.width; ++x) {
-        for (int row = 0; row < rows_.above + rows_.below; ++row) {
+    const int height = rows_.above + rows_.below;
+    const int width = static_cast<int>(bitmap.width);
+    const int margin = std::max(blur_, 1);
+    for (int x = -margin; x < width + margin; ++x) {
+        for (int row = 0; row < height; ++row) {
             const int y = row - rows_.above + slot->bitmap_top;
-            const bool is_inside = y >= 0 && y < static_cast<int>(bitmap.rows);
+            const bool is_inside =
+                x >= 0 && x < width && y >= 0 && y < static_cast<int>(bitmap.rows);
             ink.values.push_back(
-                is_inside
-                    ? static_cast<float>(bitmap.buffer[y * bitmap.pitch + static_cast<int>(x)]) /
-                          255
-                    : 0);
+                is_inside ? static_cast<float>(bitmap.buffer[y * bitmap.pitch + x]) / 255 : 0);
         }
     }
-    ink = without_margins(ink);
+    for (int i = 0; i < blur_; ++i) {
+        mix_neighbours(ink.values, 1);
+        mix_neighbours(ink.values, ink.height);
+    }
     return ink;
 }
 

@@ -25,7 +25,9 @@ struct InkRows {
     std::size_t height() const { return static_cast<std::size_t>(above + below); }
 };
 
-// What stands on an RGB picture where a word was read, from two pixels before it to two behind it.
+constexpr int ink_margin = 2;  // before and behind a word, in pixels
+
+// What stands on an RGB picture where a word was read.
 // `shift` moves the baseline down.
 Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours, InkRows rows,
                 int shift);
@@ -33,24 +35,26 @@ Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colou
 // How much better the ink from column `x` on is explained by this letter than by blank paper.
 float likeness(const Ink& ink, std::size_t x, const Ink& letter);
 
-// Without the blank columns around it.
-Ink without_margins(const Ink& ink);
+// The programs of the typefaces that letters and statements are usually written in, as far as this
+// computer has them or ones like them.
+const std::vector<ByteView>& usual_typefaces();
 
-struct Face {
-    bool has_serifs = false;
-    bool is_bold = false;
-};
-
-// Letters as the program would write them.
+// Letters as a font has them.
 class DrawnLetters {
   public:
-    // `size` is in pixels to the em, `stretch` sideways.
-    DrawnLetters(Face face, double size, double stretch, InkRows rows);
+    // `size` is in pixels to the em, `blur` is how often neighbouring pixels were mixed.
+    DrawnLetters(ByteView typeface, double size, int blur, InkRows rows);
+
+    // In pixels: where the ink of each letter of a word begins, and where that of the last one
+    // ends.
+    std::vector<double> places_of(const std::u32string& letters) const;
 
     const Ink& letter(char32_t letter);
 
   private:
     pdfobj::FontFace face_;
+    double size_ = 0;
+    int blur_ = 0;
     InkRows rows_;
     std::map<char32_t, Ink> letters_;
 };

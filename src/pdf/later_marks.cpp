@@ -153,6 +153,8 @@ struct State {
     Matrix place = {};          // on the page
     double width = 1;           // of lines
     std::size_t code_size = 1;  // of the font's letters, in bytes
+    Matrix text = {};
+    double letter_height = 1, stretch = 1;  // of the font, before it is placed
 };
 
 std::string drawn_point(const Point& point) {
@@ -222,9 +224,7 @@ class LookCopy {
   private:
     std::string rewrite(std::string_view content, QPDFObjectHandle resources,
                         QPDFObjectHandle objects, State state, int depth) {
-        // Letters can be pressed flat, and still be copied: their outlines have the width of a
-        // hair.
-        std::string copy = part_ == Part::Drawing ? "" : "2 Tr 0 w\n";
+        std::string copy;
         std::size_t end = 0;
         std::vector<State> states{state};  // of those that are open
         const bool is_whole = pdfobj::for_each_operation(content, [&](const Operation& operation) {
@@ -332,6 +332,16 @@ class LookCopy {
             QPDFObjectHandle font = resource(resources, "/Font", operation);
             state.code_size = font.getKeyIfDict("/Encoding").isNameAndEquals("/Identity-H") ? 2 : 1;
         }
+        if (!has_its_operands(operation, writing)) return;
+        if (name == "BT") state.text = {};
+        if (name == "Tm") state.text = pdfobj::matrix_operand(operands);
+        if (name == "Tf") state.letter_height = pdfobj::number_operand(operands[1]);
+        if (name == "Tz") state.stretch = pdfobj::number_operand(operands[0]) / 100;
+        // Nobody sees letters that are pressed flat, but all find them in the page's text.
+        const double height = state.letter_height == 0 ? 1 : std::abs(state.letter_height);
+        const double width = height * std::abs(state.stretch);
+        const bool is_shown = name == "Tj" || name == "TJ" || name == "'" || name == "\"";
+        if (is_shown && is_flat(state.text.then(state.place), width, height)) throw Unclear();
     }
 
     static bool has_its_operands(const Operation& operation, const Operators& operators) {
@@ -387,7 +397,6 @@ class LookCopy {
     std::string written(const Operation& operation, std::string_view content,
                         std::size_t code_size) const {
         const std::string_view name = operation.name;
-        if (name == "Tr") return {};
         if (part_ != Part::PlainText) return std::string(operation.written_in(content));
         if (name == "Tz") return {};
         if (name == "Tf") {

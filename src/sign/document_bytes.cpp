@@ -6,7 +6,6 @@
 #include "pdf/handlers/saving.h"
 #include "pdf/handlers/signed_look.h"
 #include "pdfobj/full_writer.h"
-#include "pdfobj/incremental_update.h"
 #include "pdfobj/structure/plain_pages.h"
 #include "pdfobj/structure/shown_annotations.h"
 #include "pdfobj/structure/shown_layers.h"
@@ -19,8 +18,7 @@ namespace {
 // So that others can sign it, too, without any doubt about what the first one has signed.
 bool has_sound_table(const SharedBytes& file) {
     try {
-        pdfobj::require_sound_table(file);
-        return !morvel::has_trap(file);
+        return !pdfobj::Document::open(file).has_lost_table() && !morvel::has_trap(file);
     } catch (const pdfobj::PdfError&) {
         return false;
     } catch (const morvel::CoreError&) {

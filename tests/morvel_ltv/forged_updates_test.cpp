@@ -277,7 +277,8 @@ TEST(ForgedUpdates, CannotChangeWhatTheDocumentSaysOfItself) {
     std::string wide = "\xFE\xFF";
     for (const char letter : packet("dc", "900"))
         wide += {'\0', letter};
-    for (const std::string& other : {packet("dc", "900"), packet("other", "900"), wide})
+    const std::string declared = "<!DOCTYPE r [<!ENTITY t '900'>]>" + packet("dc", "100&t;");
+    for (const std::string& other : {packet("dc", "900"), packet("other", "900"), wide, declared})
         EXPECT_TRUE(is_suspicious_with(properties + ">>", other)) << other;
 }
 

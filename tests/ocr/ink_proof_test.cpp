@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
+#include "base/fonts/dejavu.h"
 #include "base/unicode.h"
 #include "ocr/letter_ink.h"
 
@@ -18,24 +21,25 @@ struct Page {
     std::vector<SeenWord> words{};
 
     void add(std::string_view written, const std::string& read) {
-        static DrawnLetters letters({.has_serifs = true}, size, 1, rows);
+        static DrawnLetters letters(fonts::dejavu_serif(), size, 0, rows);
         const std::uint32_t top = picture.height;
         picture.height += line_height;
         picture.pixels.resize(std::size_t{3} * picture.width * picture.height, 255);
-        std::uint32_t x = 10;
-        for (const char32_t letter : code_points(written)) {
-            const Ink& ink = letters.letter(letter);
+        const std::u32string characters = code_points(written);
+        const std::vector<double> places = letters.places_of(characters);
+        for (std::size_t at = 0; at < characters.size(); ++at) {
+            const Ink& ink = letters.letter(characters[at]);
+            const auto x = static_cast<std::size_t>(9 + std::lround(places[at]));
             for (std::size_t i = 0; i < ink.values.size(); ++i) {
                 const std::size_t column = x + i / ink.height, row = top + 10 + i % ink.height;
                 const auto grey = static_cast<std::uint8_t>(255 - 200 * ink.values[i]);
                 std::fill_n(picture.pixels.begin() +
                                 static_cast<std::ptrdiff_t>(3 * (row * picture.width + column)),
-                            3, grey);
+                            ink.values[i] > 0 ? 3 : 0, grey);
             }
-            x += static_cast<std::uint32_t>(ink.width()) + 2;
         }
         const auto baseline = static_cast<float>(top + 10 + rows.above);
-        const PixelBox box{10, baseline - 22, static_cast<float>(x - 2), baseline};
+        const PixelBox box{10, baseline - 22, static_cast<float>(10 + places.back()), baseline};
         words.push_back({Word{.text = read,
                               .box = box,
                               .baseline = baseline,

@@ -95,6 +95,14 @@ TEST_F(SavingTest, ACopyOfADamagedFileIsSound) {
     std::fill_n(holed.begin() + static_cast<std::ptrdiff_t>(last_content), 20, 0);
     open(share(holed));
     EXPECT_EQ(loss(), FileLoss::Parts);
+
+    // A lost block shows in data without any code, too. A black picture is no loss.
+    for (const std::size_t begin : {1024, 1030}) {
+        Bytes plain = text_pdf({std::string(3000, 'a')});
+        std::fill_n(plain.begin() + static_cast<std::ptrdiff_t>(begin), 512, 0);
+        open(share(plain));
+        EXPECT_EQ(loss(), begin == 1024 ? FileLoss::Parts : FileLoss::None);
+    }
 }
 
 // These open here with all they had. Others give up on them, and on a copy that is no better.

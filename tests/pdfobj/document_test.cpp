@@ -115,6 +115,24 @@ TEST(Document, FindsTheObjectsOfAFileThatWasCutOff) {
     }
 }
 
+// QPDF finds only what stands by itself. Where the file has nothing but a plain table, what is
+// packed is left over from an earlier form of it.
+TEST(Document, FindsWhatIsPackedWhereTheTableIsLost) {
+    for (const bool has_packed : {true, false}) {
+        std::string file(
+            as_text(build_pdf({"<</Type/Catalog/Pages 2 0 R/Font 9 0 R>>",
+                               "<</Type/Pages/Kids[3 0 R]/Count 1>>", "<</Type/Page/Parent 2 0 R>>",
+                               stream_object("9 0 <</Type/Font>>", "/Type/ObjStm/N 1/First 4")},
+                              has_packed ? "/Info 3 0 R/XRefStm 99" : "/Info 3 0 R")));
+        file.replace(file.find("startxref"), 12, "startxref\n99");
+        const Document document = Document::open(share(to_bytes(file)));
+        EXPECT_TRUE(document.has_lost_table());
+        EXPECT_EQ(read_pages(document).size(), 1u);
+        EXPECT_EQ(id_of(document.trailer().getKey("/Info")), (ObjectId{3, 0}));
+        EXPECT_EQ(document.catalog().getKey("/Font").isDictionary(), has_packed);
+    }
+}
+
 TEST(Document, TellsFilesThatBreakOffFromThoseWithWrongTables) {
     const Bytes whole = text_pdf({"one", "two"});
     const Bytes packed = write_document(Document::open(share(whole)), {.object_streams = true});

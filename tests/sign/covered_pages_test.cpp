@@ -185,6 +185,8 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"a look only under the mouse",
                   false,
                   {beside_text, "/AP<</D 90 0 R>>", drawing("", name).objects}},
+             Case{"text that is pressed flat", false,
+                  drawing(beside_text, "BT /F1 1 Tf .01 0 0 18 2 10 Tm (not) Tj ET")},
              Case{"text outside its box", false,
                   drawing(beside_text, "BT /F1 24 Tf -84 262 Td (0) Tj ET")},
              Case{"seen by some though it says otherwise", false,

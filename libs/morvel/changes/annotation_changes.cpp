@@ -15,7 +15,6 @@ namespace morvel {
 
 using orvan::pdfobj::id_of;
 using orvan::pdfobj::inherited;
-using orvan::pdfobj::number_of;
 
 namespace {
 

@@ -127,7 +127,10 @@ void add_metadata(QPDFObjectHandle stream, Properties& texts) {
             reinterpret_cast<const char*>(packet.data()), static_cast<int>(packet.size()), nullptr,
             nullptr, XML_PARSE_RECOVER | XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING),
         xmlFreeDoc);
-    if (xml) add_texts(xmlDocGetRootElement(xml.get()), "", texts);
+    if (!xml) return;
+    // Names that are declared there can stand for any text.
+    if (xml->intSubset != nullptr) texts.emplace("", orvan::as_text(packet));
+    add_texts(xmlDocGetRootElement(xml.get()), "", texts);
 }
 
 Properties stated_properties(const Document& document) {

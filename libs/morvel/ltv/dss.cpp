@@ -122,7 +122,6 @@ Bytes write_dss_update(const orvan::SharedBytes& pdf, const DssData& data) {
         }
     }();
     try {
-        orvan::pdfobj::require_sound_table(pdf);
         IncrementalUpdate update = orvan::pdfobj::new_incremental_update(document);
         DssObjects objects(update, document.highest_number() + 1);
         Dictionary dss = objects.build_dss_dictionary(data);

@@ -154,7 +154,6 @@ SignedUpdate write_update(const orvan::SharedBytes& file, const SignerConfig& co
                           std::size_t reserved_size) {
     const Document document = open_document(file);
     try {
-        orvan::pdfobj::require_sound_table(file);
         return SignatureUpdate(document, config).write(reserved_size);
     } catch (const PdfError& error) {
         if (error.kind() == PdfError::Kind::Damaged) throw CoreError::no_valid_xref();

@@ -77,6 +77,13 @@ void drop_letter_lists(QPDFObjectHandle font) {
         descriptor.removeKey(key);
 }
 
+// Of these nothing can be cut out.
+bool is_type1(QPDFObjectHandle program) {
+    Bytes start;
+    append_decoded_data(start, program, 2);
+    return as_text(start) == "%!" || as_text(start) == "\x80\x01";
+}
+
 class LetterCut {
   public:
     LetterCut(const Document& document, const Usage& usage, LostLetters lost)
@@ -90,11 +97,11 @@ class LetterCut {
             cut_text_map(font, codes->second);
             cut_glyph_names(font, codes->second, lost_);
             drop_letter_lists(font);
-            const ObjectId program = id_of(font_file(font));
-            if (program.number != 0) programs_.insert(program);
+            QPDFObjectHandle program = font_file(font);
+            if (program.isStream() && !is_type1(program)) programs_.insert(id_of(program));
             // Viewers choose and stretch a font that the document lacks by the widths of all
             // letters.
-            const bool is_own = program.number != 0 || font.getKey("/CharProcs").isDictionary();
+            const bool is_own = program.isStream() || font.getKey("/CharProcs").isDictionary();
             if (is_own) cut_widths(document_, font, codes->second);
         }
         if (!programs_.empty()) cut_programs();
@@ -119,11 +126,11 @@ class LetterCut {
             const auto glyphs = used_glyphs(data, fonts);
             const auto cut = glyphs ? cut_font(data, *glyphs, lost_) : std::nullopt;
             if (!cut) continue;
-            const FontFace before(data), after(*cut);
-            for (const FontUse& use : fonts) {
-                if (lost_ == LostLetters::Known) break;
-                fit_descriptor(use.font, in_thousandths(box_around_all(before), before),
-                               in_thousandths(box_around_all(after), after));
+            if (lost_ == LostLetters::Secret) {
+                const FontFace before(data), after(*cut);
+                for (const FontUse& use : fonts)
+                    fit_descriptor(use.font, in_thousandths(box_around_all(before), before),
+                                   in_thousandths(box_around_all(after), after));
             }
             replace_data(stream, *cut);
             if (stream.getDict().hasKey("/Length1")) {

@@ -54,8 +54,8 @@ void Destinations::name_page_objects(const std::vector<QPDFObjectHandle>& pages)
             if (goes_to_page(action)) name_object(action);
     };
     read_names();
-    for (const auto& names : {names_, name_tree_})
-        for (const auto& [name, destination] : names)
+    for (const auto* names : {&names_, &name_tree_})
+        for (const auto& [name, destination] : *names)
             name_object(destination);
     for (const QPDFObjectHandle& bookmark : read_outline_items(document_))
         name_objects_in(bookmark);

@@ -5,13 +5,13 @@
 
 #include "morvel/inspect/signature_inventory.h"
 #include "pdf/first_reading.h"
-#include "pdf/repair.h"
 #include "pdfobj/certificate_lock.h"
 #include "pdfobj/damage.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/object_streams.h"
 #include "pdfobj/permissions.h"
 #include "pdfobj/rebuild.h"
+#include "pdfobj/structure/page_order.h"
 
 namespace orvan::pdf {
 
@@ -28,7 +28,6 @@ FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& passwo
         const auto table = document.qpdf().getXRefTable();
         if (pdfobj::is_packed_without_end(document)) throw AppError(AppError::InvalidPdf);
         damage = pdfobj::find_damage(document, table);
-        damage.has_wrong_places |= document.shared_bytes() != file;
         facts.info.encrypted = document.encrypted();
         facts.is_restricted = document.is_restricted();
         facts.permissions = pdfobj::permissions_of(document);
@@ -74,28 +73,24 @@ struct Readable {
     FileStructure structure;
 };
 
-std::optional<Readable> repair(Engine& engine, const SharedBytes& file,
-                               const std::optional<std::string>& password) {
-    const SharedBytes copy = repaired_copy(file, password);
-    if (!copy) return std::nullopt;
-    std::optional<FileStructure> structure = read_structure(engine, copy, std::nullopt);
-    if (!structure || structure->pages.empty()) return std::nullopt;
-    return Readable{copy, std::nullopt, std::move(*structure)};
-}
-
-std::optional<Readable> read_in_the_clear(Engine& engine, const SharedBytes& file,
-                                          const std::string& password) {
+// A copy in the clear. That of a damaged file has its pages in one list: loops, wrong counts and
+// trees deeper than PDFium goes are gone with the tree.
+std::optional<Readable> read_copy(Engine& engine, const SharedBytes& file,
+                                  const std::optional<std::string>& password, bool is_damaged) {
+    SharedBytes copy;
     try {
         const auto document =
             pdfobj::Document::open(file, {.password = password, .leave_attachments_locked = true});
-        const SharedBytes copy = share(pdfobj::write_document(document));
-        if (auto structure = read_structure(engine, copy, std::nullopt)) {
-            return Readable{copy, std::nullopt, std::move(*structure)};
-        }
-    } catch (const pdfobj::PdfError&) {
-        // Then it has to be repaired.
+        if (is_damaged) pdfobj::set_pages(document, pdfobj::free_pages(document));
+        copy = share(pdfobj::write_document(document));
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const std::exception&) {
+        return std::nullopt;  // too little is left of it
     }
-    return std::nullopt;
+    std::optional<FileStructure> structure = read_structure(engine, copy, std::nullopt);
+    if (!structure || (is_damaged && structure->pages.empty())) return std::nullopt;
+    return Readable{copy, std::nullopt, std::move(*structure)};
 }
 
 // A complete copy is worth more than a file that claims pages it does not have.
@@ -122,7 +117,7 @@ ReadFile read_to_open(Engine& engine, const SharedBytes& file,
     std::optional<Readable> readable;
     if (password && !password->empty() && facts.protection) {
         // PDFium keeps a password in its memory for good.
-        readable = read_in_the_clear(engine, file, *password);
+        readable = read_copy(engine, file, password, false);
     } else if (!has_mixed_encryption(file, facts)) {
         std::optional<FileStructure> structure =
             reading.valid() ? reading.get() : read_structure(engine, file, password);
@@ -132,7 +127,7 @@ ReadFile read_to_open(Engine& engine, const SharedBytes& file,
     // PDFium opens a file whose table is partly wrong, and shows nothing of what it misses.
     const bool is_damaged = damage.has_wrong_places || damage.has_lost_parts;
     if (!readable || !readable->structure.is_complete() || is_damaged) {
-        std::optional<Readable> repaired = repair(engine, file, password);
+        std::optional<Readable> repaired = read_copy(engine, file, password, true);
         if (repaired && (!readable || is_better(repaired->structure, readable->structure) ||
                          (is_damaged && !is_better(readable->structure, repaired->structure)))) {
             readable = std::move(repaired);
