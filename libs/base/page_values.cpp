@@ -1,43 +1,20 @@
 #include "page_values.h"
 
-#include <array>
-
 #include "json_records.h"
 
 namespace orvan {
 
-namespace {
-
-using nlohmann::json;
-
-// Both records are four members of one type.
-template <typename Read>
-auto read_four(const json& value, std::string_view type,
-               std::initializer_list<std::string_view> members, Read read) {
-    return read_record(value, type, members, [&](const Record& record) {
-        std::array<std::decay_t<decltype(read(value))>, 4> numbers{};
-        auto number = numbers.begin();
-        for (const std::string_view member : members) {
-            if (record.has(member)) *number = read(record.required(member));
-            ++number;
-        }
-        for (const std::string_view member : members)  // a wrong one is worse than a missing one
-            record.required(member);
-        return numbers;
-    });
+NormRect read_norm_rect(const nlohmann::json& value) {
+    return read_members(value, "struct NormRect", Member{"x", &NormRect::x, read_f32},
+                        Member{"y", &NormRect::y, read_f32},
+                        Member{"width", &NormRect::width, read_f32},
+                        Member{"height", &NormRect::height, read_f32});
 }
 
-}  // namespace
-
-NormRect read_norm_rect(const json& value) {
-    const auto [x, y, width, height] =
-        read_four(value, "struct NormRect", {"x", "y", "width", "height"}, read_f32);
-    return {x, y, width, height};
-}
-
-RgbaColor read_rgba_color(const json& value) {
-    const auto [r, g, b, a] = read_four(value, "struct RgbaColor", {"r", "g", "b", "a"}, read_u8);
-    return {r, g, b, a};
+RgbaColor read_rgba_color(const nlohmann::json& value) {
+    return read_members(value, "struct RgbaColor", Member{"r", &RgbaColor::r, read_u8},
+                        Member{"g", &RgbaColor::g, read_u8}, Member{"b", &RgbaColor::b, read_u8},
+                        Member{"a", &RgbaColor::a, read_u8});
 }
 
 void write_norm_rect(JsonWriter& json, const NormRect& rect) {
