@@ -215,6 +215,19 @@ Suspect suspect_of(const PageReader& reader, const Word& word, const PageLayer& 
         word.text,     word.confidence, wants_snippets ? snippet_of(reader.image(), word.box) : ""};
 }
 
+// As people go through a table, whose columns are read one by one.
+void sort_by_rows(std::vector<Suspect>& suspects) {
+    const auto middle = [](const Suspect& word) { return word.place.y + word.place.height / 2; };
+    std::ranges::stable_sort(suspects, {}, middle);
+    for (auto row = suspects.begin(); row != suspects.end();) {
+        const float bottom = row->place.y + row->place.height;
+        const auto end = std::find_if(row + 1, suspects.end(),
+                                      [&](const Suspect& word) { return middle(word) > bottom; });
+        std::ranges::stable_sort(row, end, {}, [](const Suspect& word) { return word.place.x; });
+        row = end;
+    }
+}
+
 std::vector<SeenWord> see_words(const PageReader& reader, const Image& picture) {
     std::vector<SeenWord> words;
     std::vector<double> weights;
@@ -270,6 +283,7 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     if (settings.output == Output::Editable) {
         if (picture.rotation == 0 && reader.orientation() == 0) {
             write_words_anew(picture, reader, wants_snippets, result);
+            sort_by_rows(result.suspects);
             return result;
         }
         result.status = PageStatus::EditableFallback;
@@ -289,6 +303,7 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
         if (!(word.confidence < doubtful)) continue;
         result.suspects.push_back(suspect_of(reader, word, layer, wants_snippets));
     }
+    sort_by_rows(result.suspects);
     return result;
 }
 
