@@ -14,6 +14,9 @@ namespace orvan::ocr {
 
 namespace {
 
+// So little of their ink sets l and I apart in some typefaces.
+constexpr float alike = 0.125F;
+
 constexpr float never = std::numeric_limits<float>::lowest();
 
 // What may have been meant wherever something else was read.
@@ -226,18 +229,24 @@ class Type {
         samples_.clear();
         for (const auto& [letter, samples] : found) {
             Samples& known = samples_[letter] = {drawn_->letter(letter).values, 1};
-            if (looks_drawn(letter, mean_of(samples))) known.add(samples);
+            if (!is_misread(letter, found)) known.add(samples);
         }
     }
 
-    // Otherwise it may have been misread all over the page: each full stop as a colon, say.
-    bool looks_drawn(char32_t name, const Ink& found) {
-        const auto explained_by = [&](char32_t letter) {
-            return best_fit(found, {0, found.width()}, drawn_->letter(letter)).likeness;
-        };
-        const float own = explained_by(name);
-        return std::ranges::none_of(usual_letters, [&](char32_t other) {
-            return other != name && explained_by(other) > own;
+    // All over the page, as full stops are for colons: then two letters look alike, and the rarer
+    // one is not what it was taken for.
+    bool is_misread(char32_t name, const std::map<char32_t, Samples>& found) const {
+        const Samples& samples = found.at(name);
+        Ink mean = mean_of(samples);
+        const float whole = ink_between(mean, 0, mean.width());
+        constexpr std::size_t room = 3;  // one may lie a little aside
+        mean.values.insert(mean.values.begin(), room * mean.height, 0);
+        mean.values.resize(mean.values.size() + room * mean.height);
+        return std::ranges::any_of(found, [&](const auto& other) {
+            if (other.second.count <= samples.count) return false;
+            const Ink letter = mean_of(other.second);
+            const Fit fit = best_fit(mean, {0, mean.width()}, letter);
+            return fit.likeness > 0 && difference(mean, 0, letter, fit.column) <= alike * whole;
         });
     }
 
@@ -324,7 +333,6 @@ class Type {
         if (own.likeness < least * whole) return false;
         return std::ranges::none_of(letters, [&](const auto& other) {
             const Fit fit = best_fit(entry.ink, columns, other.second);
-            constexpr float alike = 0.125F;  // as l and I are in some typefaces
             return other.first != name && fit.likeness > own.likeness &&
                    difference(letter, own.column, other.second, fit.column) > alike * whole;
         });
