@@ -130,22 +130,9 @@ class DocumentRun {
         const bool in_colour = run_.settings.output == Output::Editable;
         const PagePicture picture = draw_page(engine_, document_id_, page, in_colour);
         constexpr std::size_t most_snippets = 1000;
-        const auto read = [&](const PagePicture& drawn) {
-            return recognise_page(drawn, page, kind, run_.settings, folder_,
-                                  suspect_count_ < most_snippets, cancelled_);
-        };
         try {
-            PageResult result = read(picture);
-            // Of a coarse scan some pages are read better enlarged, and some as they are. There a
-            // full stop and a comma are too much alike to write words anew.
-            constexpr double coarse = 0.6 * usual_resolution;
-            constexpr double readable = 72;
-            if (!in_colour && picture.scan_resolution >= readable &&
-                picture.scan_resolution < coarse) {
-                PageResult as_scanned = read(
-                    draw_page(engine_, document_id_, page, in_colour, picture.scan_resolution));
-                if (as_scanned.certain_text > result.certain_text) result = std::move(as_scanned);
-            }
+            PageResult result = recognise_page(picture, page, kind, run_.settings, folder_,
+                                               suspect_count_ < most_snippets, cancelled_);
             suspect_count_ += result.suspects.size();
             return result;
         } catch (const std::exception&) {

@@ -14,6 +14,9 @@ namespace orvan::ocr {
 
 namespace {
 
+// So little of their ink sets l and I apart in some typefaces.
+constexpr float alike = 0.125F;
+
 constexpr float never = std::numeric_limits<float>::lowest();
 
 // What may have been meant wherever something else was read.
@@ -226,18 +229,24 @@ class Type {
         samples_.clear();
         for (const auto& [letter, samples] : found) {
             Samples& known = samples_[letter] = {drawn_->letter(letter).values, 1};
-            if (looks_drawn(letter, mean_of(samples))) known.add(samples);
+            if (!is_misread(letter, found)) known.add(samples);
         }
     }
 
-    // Otherwise it may have been misread all over the page: each full stop as a colon, say.
-    bool looks_drawn(char32_t name, const Ink& found) {
-        const auto explained_by = [&](char32_t letter) {
-            return best_fit(found, {0, found.width()}, drawn_->letter(letter)).likeness;
-        };
-        const float own = explained_by(name);
-        return std::ranges::none_of(usual_letters, [&](char32_t other) {
-            return other != name && explained_by(other) > own;
+    // All over the page, as full stops are for colons: then two letters look alike, and the rarer
+    // one is not what it was taken for.
+    bool is_misread(char32_t name, const std::map<char32_t, Samples>& found) const {
+        const Samples& samples = found.at(name);
+        Ink mean = mean_of(samples);
+        const float whole = ink_between(mean, 0, mean.width());
+        constexpr std::size_t room = 3;  // one may lie a little aside
+        mean.values.insert(mean.values.begin(), room * mean.height, 0);
+        mean.values.resize(mean.values.size() + room * mean.height);
+        return std::ranges::any_of(found, [&](const auto& other) {
+            if (other.second.count <= samples.count) return false;
+            const Ink letter = mean_of(other.second);
+            const Fit fit = best_fit(mean, {0, mean.width()}, letter);
+            return fit.likeness > 0 && difference(mean, 0, letter, fit.column) <= alike * whole;
         });
     }
 
@@ -281,32 +290,32 @@ class Type {
         return best;
     }
 
-    // What lies in the letter's place where it has none: an accent, say.
-    static float stray_ink(const Ink& ink, Place place, std::size_t column, const Ink& letter) {
-        constexpr float hardly_any = 0.1F;
-        float sum = 0;
-        const std::size_t end = std::min(place.end, column + letter.width());
-        for (std::size_t x = std::max(place.begin, column); x < end; ++x) {
-            for (std::size_t y = 0; y < ink.height; ++y) {
-                const float below = ink.values[x * ink.height + y];
-                const bool is_stray = letter.values[(x - column) * ink.height + y] < hardly_any;
-                sum += is_stray ? below * below : 0;
-            }
-        }
-        return sum;
-    }
-
     bool is_proven(const Entry& entry, const std::map<char32_t, Ink>& letters) {
-        if (entry.places.empty()) return false;
-        const float speck = full_stop() / 2;
-        std::size_t explained = 0;
+        if (entry.places.empty() || has_more_ink(entry)) return false;
         for (std::size_t i = 0; i < entry.letters.size(); ++i) {
-            const Place& place = entry.places[i];
-            if (ink_between(entry.ink, explained, place.begin) > speck) return false;
-            explained = place.end;
             if (!is_best(entry, i, letters)) return false;
         }
-        return ink_between(entry.ink, explained, entry.ink.width()) <= speck;
+        return true;
+    }
+
+    // Than the letters that were read: an accent, say, or a comma between them.
+    bool has_more_ink(const Entry& entry) {
+        constexpr float hardly_any = 0.1F;
+        std::vector<float> left = entry.ink.values;
+        for (std::size_t i = 0; i < entry.letters.size(); ++i) {
+            const Ink letter = other_letters(entry, entry.letters[i]);
+            const std::size_t begin = entry.places[i].begin * letter.height;
+            for (std::size_t at = 0; at < letter.values.size(); ++at) {
+                if (letter.values[at] >= hardly_any) left[begin + at] = 0;
+            }
+        }
+        const Ink more{entry.ink.height, std::move(left)};
+        const auto full_stop = static_cast<float>(size_ * size_ / 75);
+        for (std::size_t i = 0; i < entry.places.size(); ++i) {
+            const Place columns = columns_of(entry, i);
+            if (ink_between(more, columns.begin, columns.end) > full_stop) return true;
+        }
+        return false;
     }
 
     // Whether the ink in its place is nearer to this letter than to any other that people can tell
@@ -322,10 +331,8 @@ class Type {
             own = {found, begin};
         constexpr float least = 0.6F;  // of its ink: otherwise there is something else, or nothing
         if (own.likeness < least * whole) return false;
-        if (stray_ink(entry.ink, columns, own.column, letter) > full_stop()) return false;
         return std::ranges::none_of(letters, [&](const auto& other) {
             const Fit fit = best_fit(entry.ink, columns, other.second);
-            constexpr float alike = 0.125F;  // as l and I are in some typefaces
             return other.first != name && fit.likeness > own.likeness &&
                    difference(letter, own.column, other.second, fit.column) > alike * whole;
         });
@@ -348,8 +355,6 @@ class Type {
     }
 
     // In squares of ink, as likeness() counts.
-    float full_stop() const { return static_cast<float>(size_ * size_ / 75); }
-
     static float ink_between(const Ink& ink, std::size_t begin, std::size_t end) {
         float sum = 0;
         for (std::size_t i = begin * ink.height; i < end * ink.height; ++i)

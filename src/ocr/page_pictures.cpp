@@ -18,7 +18,8 @@ using pdf::RequestKind;
 constexpr const char* no_such_page = "Page index out of range.";
 constexpr const char* drawing_failure = "Failed to render this page.";
 
-double scale_for(double width, double height, double resolution) {
+double scale_for(double width, double height) {
+    constexpr double resolution = 300;  // readers of scans are trained on it
     constexpr double most_pixels = 150'000'000;
     constexpr double longest_side = 32'767;  // Tesseract refuses more
     return std::min({resolution / 72, std::sqrt(most_pixels / (width * height)),
@@ -33,20 +34,7 @@ struct PictureHead {
     std::uint32_t height = 0;
     std::uint32_t channels = 0;
     std::int32_t quarter_turns = 0;
-    float scan_resolution = 0;
 };
-
-float scan_resolution(const pdf::Page& page) {
-    const pdf::PageContentTally found = pdf::walk_page_objects(page);
-    if (found.image_count != 1 || !found.last_image) return 0;
-    pdf::FPDF_IMAGEOBJ_METADATA image{};
-    const auto index = static_cast<int>(*found.last_image);
-    if (!pdf::FPDFImageObj_GetImageMetadata(pdf::FPDFPage_GetObject(page.get(), index), page.get(),
-                                            &image)) {
-        return 0;
-    }
-    return std::max(image.horizontal_dpi, image.vertical_dpi);
-}
 
 // Their words are in the document already.
 void hide_stamps(const pdf::Page& page) {
@@ -56,16 +44,15 @@ void hide_stamps(const pdf::Page& page) {
     }
 }
 
-Bytes draw(EngineDocument& document, std::size_t index, bool in_colour, double resolution) {
+Bytes draw(EngineDocument& document, std::size_t index, bool in_colour) {
     const pdf::Page page = document.pdfium().load_page(index);
     if (!page) throw AppError("That page does not exist.");
     PictureHead head{.page_width = pdf::FPDF_GetPageWidthF(page.get()),
                      .page_height = pdf::FPDF_GetPageHeightF(page.get()),
                      .channels = in_colour ? 3U : 1U,
-                     .quarter_turns = pdf::FPDFPage_GetRotation(page.get()),
-                     .scan_resolution = scan_resolution(page)};
+                     .quarter_turns = pdf::FPDFPage_GetRotation(page.get())};
     hide_stamps(page);
-    const double scale = scale_for(head.page_width, head.page_height, resolution);
+    const double scale = scale_for(head.page_width, head.page_height);
     if (!(scale > 0)) throw AppError(drawing_failure);
     head.width = static_cast<std::uint32_t>(std::max(1L, std::lround(head.page_width * scale)));
     head.height = static_cast<std::uint32_t>(std::max(1L, std::lround(head.page_height * scale)));
@@ -130,13 +117,13 @@ std::vector<PageKind> find_page_kinds(pdf::Engine& engine, const std::string& do
 }
 
 PagePicture draw_page(pdf::Engine& engine, const std::string& document_id, std::uint16_t page,
-                      bool in_colour, double resolution) {
+                      bool in_colour) {
     Bytes drawn = engine.request_apart(
         RequestKind::RenderPageForOcr, document_id, drawing_failure,
-        [](EngineDocument& document, std::size_t index, bool colour, double pixels_per_inch) {
-            return draw(document, index, colour, pixels_per_inch);
+        [](EngineDocument& document, std::size_t index, bool colour) {
+            return draw(document, index, colour);
         },
-        std::size_t{page}, in_colour, resolution);
+        std::size_t{page}, in_colour);
     PictureHead head;
     if (drawn.size() < sizeof head) throw AppError(drawing_failure);
     std::copy_n(drawn.begin(), sizeof head, reinterpret_cast<std::uint8_t*>(&head));
@@ -148,8 +135,7 @@ PagePicture draw_page(pdf::Engine& engine, const std::string& document_id, std::
     return {.image = {head.width, head.height, head.channels, std::move(drawn)},
             .page = {head.page_width, head.page_height},
             .scale = head.width / double{head.page_width},
-            .rotation = (head.quarter_turns & 3) * 90,
-            .scan_resolution = head.scan_resolution};
+            .rotation = (head.quarter_turns & 3) * 90};
 }
 
 }  // namespace orvan::ocr

@@ -33,14 +33,9 @@ struct PagePicture {
     Size page;         // in points, as people see it
     double scale = 1;  // pixels to the point
     int rotation = 0;  // of the page: 0, 90, 180 or 270
-    // Of the scan itself, in pixels to the inch; 0 when the page is made of more.
-    double scan_resolution = 0;
 };
 
-// Readers of scans are trained on this many pixels to the inch.
-inline constexpr double usual_resolution = 300;
-
 PagePicture draw_page(pdf::Engine& engine, const std::string& document_id, std::uint16_t page,
-                      bool in_colour, double resolution = usual_resolution);
+                      bool in_colour);
 
 }  // namespace orvan::ocr

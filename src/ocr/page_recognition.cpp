@@ -9,6 +9,7 @@
 #include "deskew.h"
 #include "hocr.h"
 #include "ink_proof.h"
+#include "paper.h"
 #include "pdfobj/page_painting.h"
 #include "photographs.h"
 
@@ -78,7 +79,9 @@ class PageReader {
           settings_(settings),
           file_(folder / ("page-" + std::to_string(page) + ".png")),
           cancelled_(cancelled),
-          drawn_(to_grey(picture.image)) {}
+          drawn_(to_grey(picture.image)) {
+        whiten_paper(drawn_, picture.scale * 72);
+    }
 
     ~PageReader() {
         std::error_code ignored;
@@ -93,9 +96,8 @@ class PageReader {
             const int orientation = find_orientation(settings_.tesseract, file_, cancelled_);
             if (orientation != 0) read_turned_by(orientation);
         }
-        for (const Word& word : words_) {
-            if (word.confidence >= doubtful) certain_text_ += word.text.size();
-        }
+        has_text_ = std::ranges::any_of(
+            words_, [](const Word& word) { return word.confidence >= doubtful; });
         if (photographs_.empty()) return;
         const Image ink = only_photographs(image_, photographs_, picture_.scale * 72);
         add_words_of_photographs(words_, photographs_, ink,
@@ -103,8 +105,7 @@ class PageReader {
     }
 
     const std::vector<Word>& words() const { return words_; }
-    // The length of all words that were read without doubt, those of photographs aside.
-    std::size_t certain_text() const { return certain_text_; }
+    bool has_text() const { return has_text_; }    // without doubt, and not only in photographs
     const Image& image() const { return image_; }  // that the words were read from
     int orientation() const { return frame_.orientation; }
     const PictureFrame& frame() const { return frame_; }
@@ -148,13 +149,13 @@ class PageReader {
     const Settings& settings_;
     const std::filesystem::path file_;
     const CancelFlag& cancelled_;
-    const Image drawn_;
+    Image drawn_;
     Image image_;
     float angle_ = 0;
     PictureFrame frame_;
     std::vector<Word> words_;
     std::vector<PixelBox> photographs_;
-    std::size_t certain_text_ = 0;
+    bool has_text_ = false;
 };
 
 std::string snippet_of(const Image& image, const PixelBox& word) {
@@ -215,6 +216,19 @@ Suspect suspect_of(const PageReader& reader, const Word& word, const PageLayer& 
         word.text,     word.confidence, wants_snippets ? snippet_of(reader.image(), word.box) : ""};
 }
 
+// As people go through a table, whose columns are read one by one.
+void sort_by_rows(std::vector<Suspect>& suspects) {
+    const auto middle = [](const Suspect& word) { return word.place.y + word.place.height / 2; };
+    std::ranges::stable_sort(suspects, {}, middle);
+    for (auto row = suspects.begin(); row != suspects.end();) {
+        const float bottom = row->place.y + row->place.height;
+        const auto end = std::find_if(row + 1, suspects.end(),
+                                      [&](const Suspect& word) { return middle(word) > bottom; });
+        std::ranges::stable_sort(row, end, {}, [](const Suspect& word) { return word.place.x; });
+        row = end;
+    }
+}
+
 std::vector<SeenWord> see_words(const PageReader& reader, const Image& picture) {
     std::vector<SeenWord> words;
     std::vector<double> weights;
@@ -262,22 +276,20 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
                           bool wants_snippets, const CancelFlag& cancelled) {
     PageReader reader(picture, page, settings, folder, cancelled);
     reader.read();
-    PageResult result{.status = PageStatus::Recognized,
-                      .layer = PageLayer{.page = page},
-                      .certain_text = reader.certain_text()};
+    PageResult result{.status = PageStatus::Recognized, .layer = PageLayer{.page = page}};
     PageLayer& layer = *result.layer;
     layer.straightening = reader.page_straightening();
     if (settings.output == Output::Editable) {
         if (picture.rotation == 0 && reader.orientation() == 0) {
             write_words_anew(picture, reader, wants_snippets, result);
+            sort_by_rows(result.suspects);
             return result;
         }
         result.status = PageStatus::EditableFallback;
     }
     if (settings.output == Output::Searchable) {
         // A photograph has lines as well, and is not to hang askew for these.
-        const bool has_text = reader.certain_text() > 0;
-        layer.straightens_scan = kind.has_one_image && !kind.has_annotations && has_text;
+        layer.straightens_scan = kind.has_one_image && !kind.has_annotations && reader.has_text();
         if (kind.has_one_image) layer.downsample_dpi = settings.downsample_dpi;
         if (reader.orientation() != 0) {
             layer.rotation = (reader.orientation() + picture.rotation) % 360;
@@ -289,6 +301,7 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
         if (!(word.confidence < doubtful)) continue;
         result.suspects.push_back(suspect_of(reader, word, layer, wants_snippets));
     }
+    sort_by_rows(result.suspects);
     return result;
 }
 

@@ -47,8 +47,6 @@ struct PageResult {
     PageStatus status = PageStatus::Failed;
     std::optional<PageLayer> layer{};  // of pages that were recognised
     std::vector<Suspect> suspects{};
-    // The length of all words that were read without doubt, those of photographs aside.
-    std::size_t certain_text = 0;
 
     std::size_t word_count() const {
         return layer ? layer->invisible.size() + layer->visible.size() : 0;

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "base/image.h"
+
+namespace orvan::ocr {
+
+// Makes the paper of a grey picture white, however yellowed or shaded it is: Tesseract takes such
+// paper for photographs, and loses the words on it.
+void whiten_paper(Image& grey, double pixels_per_inch);
+
+}  // namespace orvan::ocr

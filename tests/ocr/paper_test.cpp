@@ -1,0 +1,33 @@
+#include "ocr/paper.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace orvan::ocr {
+namespace {
+
+TEST(Paper, ShadedPaperBecomesWhiteAndInkStays) {
+    Image grey{600, 300, 1, Bytes(600 * 300)};
+    const auto is_ink = [](std::size_t x, std::size_t y) { return y % 30 < 6 && x % 12 < 4; };
+    for (std::size_t y = 0; y < 300; ++y) {
+        for (std::size_t x = 0; x < 600; ++x)
+            grey.pixels[y * 600 + x] = static_cast<std::uint8_t>(is_ink(x, y) ? 40 : 180 + x / 10);
+    }
+    whiten_paper(grey, 300);
+    std::uint8_t darkest_paper = 255, lightest_ink = 0;
+    for (std::size_t y = 0; y < 300; ++y) {
+        for (std::size_t x = 0; x < 600; ++x) {
+            const std::uint8_t value = grey.pixels[y * 600 + x];
+            if (is_ink(x, y))
+                lightest_ink = std::max(lightest_ink, value);
+            else
+                darkest_paper = std::min(darkest_paper, value);
+        }
+    }
+    EXPECT_GT(darkest_paper, 240);
+    EXPECT_LT(lightest_ink, 70);
+}
+
+}  // namespace
+}  // namespace orvan::ocr
