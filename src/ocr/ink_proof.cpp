@@ -115,15 +115,14 @@ class Type {
         float most = never;
         for (const ByteView typeface : usual_typefaces()) {
             const double size = size_in(typeface, longest);
-            for (const int blur : {1, 0, 3}) {
+            for (const int blur : {0, 1, 3}) {
                 drawn_ = std::make_unique<DrawnLetters>(typeface, size, blur, rows_);
                 float explained = 0;
                 for (Entry* entry : longest) {
-                    // All typefaces stand on the same baseline.
-                    explained +=
-                        std::max(entry->places.empty() ? find_baseline(*entry)
-                                                       : place_letters(*entry, shapes_for(*entry)),
-                                 0.0F);
+                    // The baseline is another one for each typeface, but not for its blur.
+                    explained += std::max(blur == 0 ? find_baseline(*entry)
+                                                    : place_letters(*entry, shapes_for(*entry)),
+                                          0.0F);
                 }
                 if (explained <= most) continue;
                 most = explained;

@@ -25,7 +25,7 @@ struct InkRows {
     std::size_t height() const { return static_cast<std::size_t>(above + below); }
 };
 
-constexpr int ink_margin = 2;  // before and behind a word, in pixels
+constexpr int ink_margin = 3;  // before and behind a word, in pixels
 
 // What stands on an RGB picture where a word was read.
 // `shift` moves the baseline down.
