@@ -25,7 +25,7 @@ Words find_said(const pdfobj::Document& objects, const Words& words) {
         const std::u32string letters = code_points(text);
         for_each_word(letters, [&](const std::u32string& word, std::size_t begin, std::size_t end) {
             const bool is_shown = place == TextPlace::Shown;
-            if (is_shown && is_pair(word) && are_apart(letters, begin, end)) return;
+            if (is_shown && is_pair(word) && !shows_pair(word, letters, begin, end)) return;
             if (seen[place].insert(word).second) found.merge(found_in(word, words));
         });
         return std::nullopt;

@@ -1242,7 +1242,8 @@ TEST_F(ApplyRedactions, NamesAreLookedForTogether) {
                               "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 " +
                                   font + ">>>>>>",
                               stream_object("BT /F1 10 Tf 60 700 Td (Milena Horvat) Tj 0 -50 Td "
-                                            "(Goran Horvat, Milena Simic) Tj ET"),
+                                            "(Goran Horvat, Milena Simic, Milena A. Horvat, "
+                                            "milena.horvat@example.org) Tj ET"),
                               "<</Title(" + std::string(title) + ")>>"},
                              "/Info 5 0 R"));
         id = program.open(pdf);

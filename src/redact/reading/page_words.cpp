@@ -1,11 +1,14 @@
 #include "page_words.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <set>
 
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/search/line_rects.h"
 #include "pdf/text/search/matching.h"
+#include "redact/words/spelling.h"
 
 namespace orvan::redact {
 
@@ -57,8 +60,24 @@ Words said_words_under_marks(const pdf::PdfiumDocument& document, std::size_t pa
     return words;
 }
 
-bool are_apart(std::u32string_view text, std::size_t begin, std::size_t end) {
-    return text.substr(begin, end - begin).find_first_of(U",;:/\r\n") != text.npos;
+bool shows_pair(const std::u32string& pair, std::u32string_view text, std::size_t begin,
+                std::size_t end) {
+    const std::u32string_view place = text.substr(begin, end - begin);
+    if (place.find_first_of(U".,;:/_()\r\n") != text.npos) return false;
+    std::size_t letters = 0;
+    for (const char32_t code : place) {
+        letters += static_cast<std::size_t>(std::ranges::count_if(spelled(code), [](char32_t sign) {
+            return u_isalnum(static_cast<UChar32>(sign)) != 0;
+        }));
+    }
+    const auto goes_on = [&](std::size_t sign, std::size_t next) {
+        return sign < text.size() && next < text.size() &&
+               text.find_first_of(U"@./", sign) == sign &&
+               u_isalnum(static_cast<UChar32>(text[next])) != 0;
+    };
+    const bool is_in_address =
+        goes_on(end, end + 1) || (begin > 1 && goes_on(begin - 1, begin - 2));
+    return letters + 1 == pair.size() && !is_in_address;
 }
 
 Words words_on_pages(const pdf::PdfiumDocument& document, Words wanted) {
@@ -66,7 +85,7 @@ Words words_on_pages(const pdf::PdfiumDocument& document, Words wanted) {
     for (int page = 0; page < document.page_count() && !wanted.empty(); ++page) {
         const std::u32string text = read_codes(document, static_cast<std::size_t>(page));
         for_each_word(text, [&](const std::u32string& word, std::size_t begin, std::size_t end) {
-            if (is_pair(word) && are_apart(text, begin, end)) return;
+            if (is_pair(word) && !shows_pair(word, text, begin, end)) return;
             for (const std::u32string& part : found_in(word, wanted))
                 found.insert(wanted.extract(part));
         });

@@ -13,8 +13,10 @@ Words words_under_marks(const PageLetters& letters, const Boxes& marks);
 Words said_words_under_marks(const pdf::PdfiumDocument& document, std::size_t page,
                              const pdfobj::PageFrame& frame, const Boxes& marks);
 
-// "Goran Horvat, Milena Simic" doesn't show Milena Horvat, although these words stand side by side.
-bool are_apart(std::u32string_view text, std::size_t begin, std::size_t end);
+// Whether people would find these two words together there. "Goran Horvat, Milena Simic" doesn't
+// show Milena Horvat, and neither do "Milena A. Horvat" and "milena.horvat@example.org".
+bool shows_pair(const std::u32string& pair, std::u32string_view text, std::size_t begin,
+                std::size_t end);
 
 // Which of these words stand on the pages.
 Words words_on_pages(const pdf::PdfiumDocument& document, Words wanted);
