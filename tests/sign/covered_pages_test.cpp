@@ -851,7 +851,9 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].harm, test.harm);
-        if (test.harm == morvel::Harm::Added) EXPECT_EQ(compared->harms[0].lines, test.told);
+        if (test.harm == morvel::Harm::Added) {
+            EXPECT_EQ(compared->harms[0].lines, test.told);
+        }
     }
 }
 

@@ -300,6 +300,8 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
     report.valid_count = static_cast<std::size_t>(std::ranges::count(
         report.signatures, SignatureStatus::Valid, &SignatureVerification::status));
     report.summary = summarize(report.valid_count, report.signatures.size());
+    if (std::ranges::any_of(report.signatures, &SignatureVerification::modified_after_signing))
+        report.summary += "; the document was changed after signing";
     return report;
 }
 
