@@ -44,7 +44,9 @@ class DrawnDocument(WindowCase):
             self.desktop.press("ctrl+s")
             # The drawings follow the document: a file without them may stand there for a moment.
             shutil.copy(self.file, seen)
-            return (b"/Square" in seen.read_bytes()
+            unpacked = subprocess.run(["qpdf", "--qdf", "--object-streams=disable", seen, "-"],
+                                      capture_output=True).stdout
+            return (b"/Square" in unpacked
                     and all(abs(found - drawn) <= 2
                             for found, drawn in zip(red_box(seen), expected, strict=True)))
         wait_for(f"a rectangle at {expected}", is_saved)
