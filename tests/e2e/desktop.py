@@ -8,6 +8,7 @@ import socket
 import struct
 import subprocess
 import tempfile
+import time
 from pathlib import Path
 
 from close_request import request_close
@@ -176,7 +177,12 @@ class Desktop:
 
         def is_gone():
             self.press("Return")
-            return not all(self._number_of(title) for _ in range(20))
+            # Pressed again too early, the key would answer the question behind the dialog.
+            patience = time.monotonic() + 3
+            while time.monotonic() < patience:
+                if not self._number_of(title):
+                    return True
+            return False
         wait_for(f"the end of the window {title}", is_gone)
 
     def resize_window(self, title, width, height):
