@@ -348,6 +348,16 @@ class Text(WindowCase):
         self.click_with_mouse(f"{notice} button")
         page.wait('[data-testid="paragraph-text"]:focus')
         self.assertIn("and so on", page.text('[data-testid="paragraph-text"]'))
+        # Whoever turns to another document meanwhile finds nothing of it there.
+        other = self.desktop.folder / "other.pdf"
+        other.write_bytes(pages_of_text(["Another document"]))
+        self.desktop.run(str(other))
+        page.wait_gone('[data-testid="paragraph-text"]')
+        page.wait_gone(notice)
+        self.click_with_mouse('[data-testid="tab"]')
+        page.wait('[data-testid="paragraph-text"]')
+        self.assertIn("and so on", page.text('[data-testid="paragraph-text"]'))
+        self.click_with_mouse('[data-testid="paragraph-text"]')
         # As nothing can come of it, Escape gives it up instead of trying again.
         self.desktop.press("Escape")
         page.wait_gone('[data-testid="paragraph-text"]')

@@ -140,8 +140,7 @@ effect(() => {
 });
 
 /** Does what the user asked for and says so if it fails. Answers whether it has succeeded. */
-export async function attempt(about: unknown, work: () => unknown) {
-  const document = activeDocument.value;
+export async function attempt(about: unknown, work: () => unknown, document = activeDocument.value) {
   try {
     await work();
     withdrawFailure(about, document);

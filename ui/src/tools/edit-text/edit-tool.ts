@@ -1,4 +1,5 @@
 import { type ReadonlySignal, computed, effect, signal } from '@preact/signals';
+import { activeDocument } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
 import { textOf } from '../../text/page-texts';
 import { unitOf } from '../../text/text-dragging';
@@ -47,7 +48,7 @@ async function takeOver() {
   await editor.view.document.typed.takeOver(typedName);
   await writing;
   // What could not be written is still being typed.
-  if (current.peek() !== editor) putAway(editor);
+  if (current.peek() !== editor && unwritten.get(editor.view.document) !== editor) putAway(editor);
 }
 
 /** Why its text could not be written matters to nobody any more. */
@@ -102,16 +103,23 @@ function follow(editor: ParagraphEditor) {
 
 /** What could not be written. Escape takes it over as long as something can come of that. */
 const refused = new WeakMap<ParagraphEditor, string>();
+/** The same in documents that people have left: it goes on when they return. */
+const unwritten = new WeakMap<OpenDocument, ParagraphEditor>();
 
 function apply(editor: ParagraphEditor) {
-  return attempt(editor, async () => {
+  const { document } = editor.view;
+  const write = async () => {
     try {
       await editor.apply();
     } catch (failure) {
       if (givenUp.has(editor)) return;
       // Nothing that was typed is lost.
-      if (!current.peek()) editor.focus();
-      current.value = editor;
+      if (document === activeDocument.peek()) {
+        if (!current.peek()) editor.focus();
+        current.value = editor;
+      } else {
+        unwritten.set(document, editor);
+      }
       editor.onChange();
       refused.set(editor, editor.content);
       // It is told once, above the pages.
@@ -120,7 +128,8 @@ function apply(editor: ParagraphEditor) {
       throw withPlace(failure, editor);
     }
     await newPicture(editor.view);
-  });
+  };
+  return attempt(editor, write, document);
 }
 
 /** People may read another page by now. */
@@ -346,6 +355,8 @@ const layerFor = (document: OpenDocument): PageLayer => ({
 
 /** Answers how to end it. */
 export function startEditing(document: OpenDocument, ended: () => void) {
+  if (unwritten.has(document)) current.value = unwritten.get(document);
+  unwritten.delete(document);
   const removeLayer = addPageLayer(layerFor(document));
   const stopTool = startPageTool({
     // Forms are filled in as ever: going to a field ends the typing in a paragraph.
