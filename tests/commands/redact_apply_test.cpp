@@ -1354,12 +1354,16 @@ TEST_F(ApplyRedactions, LinksThatDrawNothingGoWithTheirWords) {
 // Lists show all of their choices.
 TEST_F(ApplyRedactions, ChoicesOfOtherFieldsLoseTheWords) {
     const std::string choice = "/Type/Annot/Subtype/Widget/FT/Ch/Opt[(Secret)(b)]/DA(/Helv 9 Tf)";
-    open("",
-         {"<</F 0>>", "<<" + choice + "/T(list)/Rect[100 500 200 600]>>",
-          "<<" + choice + "/T(menu)/Ff 131072/V(b)/Rect[100 300 200 320]>>"},
-         "/Annots[8 0 R 9 0 R]", "/AcroForm<</Fields[8 0 R 9 0 R]>>");
-    ASSERT_EQ(apply(90, 490, 210, 610), "done");
-    EXPECT_EQ(unpacked().find("Secret"), std::string::npos);
+    const Rect marks[] = {{90, 490, 210, 610}, {50, 690, 150, 720}};  // the list, and a word
+    for (const Rect& mark : marks) {
+        open("BT /F1 10 Tf 60 700 Td (" + std::string(mark.top > 700 ? "Secret" : "Text") +
+                 ") Tj ET",
+             {"<</F 0>>", "<<" + choice + "/T(list)/Rect[100 500 200 600]>>",
+              "<<" + choice + "/T(menu)/Ff 131072/V(b)/Rect[100 300 200 320]>>"},
+             "/Annots[8 0 R 9 0 R]", "/AcroForm<</Fields[8 0 R 9 0 R]>>");
+        ASSERT_EQ(apply(mark.left, mark.bottom, mark.right, mark.top), "done");
+        EXPECT_EQ(unpacked().find("Secret"), std::string::npos) << mark.top;
+    }
 }
 
 TEST_F(ApplyRedactions, StoredMarksAreAppliedAndGo) {

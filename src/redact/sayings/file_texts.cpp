@@ -206,9 +206,9 @@ class Holder {
         if (is_changed && is_unseen(holder_)) holder_.removeKey("/AP");
     }
 
+    // A list may be too long to show all of its choices.
     TextPlace place_of(std::string_view key) {
-        if (has_word(unseen_keys, key) || (key == "/T" && is_field(holder_)) ||
-            (key == "/Opt" && is_drop_down(holder_))) {
+        if (has_word(unseen_keys, key) || (key == "/T" && is_field(holder_)) || key == "/Opt") {
             return TextPlace::Said;
         }
         return is_shown() ? TextPlace::Shown : open_.place;
