@@ -155,10 +155,11 @@ class Redaction(WindowCase):
         self.wait_for_marks(1)
         self.assertIn("First of all", self.saved_text())
 
-    def test_what_hinders_a_redaction_can_be_covered(self):
+    def refuse_because_of(self, *further):
+        """A link, and what else lies partly under a mark."""
         link = b"<</Subtype/Link/Rect[60 245 200 262]/A<</S/URI/URI(https://example.org)>>>>"
         self.file.write_bytes(pages_of_text(["First of all"]).replace(
-            b"/Contents 5 0 R", b"/Contents 5 0 R/Annots[" + link + b"]"))
+            b"/Contents 5 0 R", b"/Contents 5 0 R/Annots[" + b"".join([link, *further]) + b"]"))
         page = self.open(self.file)
         page.wait(".text-ground p")
         self.use_tool("protect", "redact")
@@ -167,24 +168,17 @@ class Redaction(WindowCase):
         self.wait_for_marks(1)
         self.black_out()
         page.wait('[data-testid="redact-refused"]')
+        return page
+
+    def test_what_hinders_a_redaction_can_be_covered(self):
+        page = self.refuse_because_of()
         page.click("redact-cover")
         self.wait_for_marks(2)
         self.black_out()
         page.wait('[data-testid="redact-done"]')
 
     def test_what_hinders_a_redaction_is_found(self):
-        link = b"<</Subtype/Link/Rect[60 245 200 262]/A<</S/URI/URI(https://example.org)>>>>"
-        note = b"<</Subtype/Square/Rect[45 240 90 255]>>"
-        self.file.write_bytes(pages_of_text(["First of all"]).replace(
-            b"/Contents 5 0 R", b"/Contents 5 0 R/Annots[" + link + note + b"]"))
-        page = self.open(self.file)
-        page.wait(".text-ground p")
-        self.use_tool("protect", "redact")
-        page.wait('[data-testid="redact-frame"]')
-        self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 80, 45))
-        self.wait_for_marks(1)
-        self.black_out()
-        page.wait('[data-testid="redact-refused"]')
+        page = self.refuse_because_of(b"<</Subtype/Square/Rect[45 240 90 255]>>")
         wait_for("what is in the way", lambda: page.count(".redaction-obstacle") == 2)
         page.click("redact-clear")
         page.wait_gone('[data-testid="redact-refused"]')

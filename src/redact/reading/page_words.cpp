@@ -8,7 +8,6 @@
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/search/line_rects.h"
 #include "pdf/text/search/matching.h"
-#include "redact/words/spelling.h"
 
 namespace orvan::redact {
 
@@ -64,12 +63,9 @@ bool shows_pair(const std::u32string& pair, std::u32string_view text, std::size_
                 std::size_t end) {
     const std::u32string_view place = text.substr(begin, end - begin);
     if (place.find_first_of(U".,;:/_()\r\n") != text.npos) return false;
-    std::size_t letters = 0;
-    for (const char32_t code : place) {
-        letters += static_cast<std::size_t>(std::ranges::count_if(spelled(code), [](char32_t sign) {
-            return u_isalnum(static_cast<UChar32>(sign)) != 0;
-        }));
-    }
+    std::u32string letters;
+    for (const char32_t code : place)
+        append_compared(letters, code);
     const auto goes_on = [&](std::size_t sign, std::size_t next) {
         return sign < text.size() && next < text.size() &&
                text.find_first_of(U"@./", sign) == sign &&
@@ -77,7 +73,7 @@ bool shows_pair(const std::u32string& pair, std::u32string_view text, std::size_
     };
     const bool is_in_address =
         goes_on(end, end + 1) || (begin > 1 && goes_on(begin - 1, begin - 2));
-    return letters + 1 == pair.size() && !is_in_address;
+    return letters.size() + 1 == pair.size() && !is_in_address;
 }
 
 Words words_on_pages(const pdf::PdfiumDocument& document, Words wanted) {

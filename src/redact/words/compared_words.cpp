@@ -30,11 +30,6 @@ bool is_unseen(UChar32 code) {
                            u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT));
 }
 
-void append_compared(std::u32string& word, char32_t code) {
-    for (const char32_t sign : spelled(code))
-        if (u_isalnum(static_cast<UChar32>(sign))) word += sign;
-}
-
 using pdf::is_white_space;
 
 // Where a word goes on that ends at `place` with a hyphen, which may be one that nobody sees.
@@ -162,6 +157,11 @@ bool are_one(std::u32string_view text, const BlackBox& box, const BlackBox& next
 }
 
 }  // namespace
+
+void append_compared(std::u32string& word, char32_t code) {
+    for (const char32_t sign : spelled(code))
+        if (u_isalnum(static_cast<UChar32>(sign))) word += sign;
+}
 
 void for_each_word(std::u32string_view text, const VisitWord& visit_any) {
     static constexpr std::u32string_view dividers = U".,-/:_'\u2010\u2011\u2013\u2019";

@@ -12,6 +12,9 @@ namespace orvan::redact {
 // taken apart, Serbian ones in Latin.
 using Words = std::set<std::u32string>;
 
+// Adds what is compared of a character: nothing of signs.
+void append_compared(std::u32string& word, char32_t code);
+
 // Calls `visit` for each word of a text, with where it stands, in the order of their beginnings.
 // Short ones tell nothing by themselves and are left out, but for initials and names ("Ng").
 //  - Dates and numbers that signs divide ("12.05.1980", "AB-7") come as one, without the signs, and
