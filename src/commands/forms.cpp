@@ -1,9 +1,9 @@
 #include "command.h"
 #include "form_answers.h"
 #include "forms/commit.h"
-#include "forms/field_frames.h"
 #include "forms/fill.h"
 #include "forms/form_edit.h"
+#include "forms/typed_field.h"
 
 namespace orvan::commands {
 
@@ -21,17 +21,18 @@ void write_message(JsonWriter& json, const forms::FieldMessage& message) {
 Answer edit_answer(const forms::FormEditResult& result) {
     JsonWriter json;
     json.begin_object();
-    write_meta_and_snapshot(json, {result.page_sizes, result.snapshot});
-    write_affected_pages(json, result.affected_pages);
+    const auto& [pages, refusal, not_calculated, shortcomings] = result.values;
+    write_meta_and_snapshot(json, result.document);
+    write_affected_pages(json, pages);
     write_form_field_listing(json.key("summary"), result.summary);
     json.key("validationError");
-    if (const auto& error = result.validation_error) {
-        write_message(json, *error);
+    if (refusal) {
+        write_message(json, *refusal);
     } else {
         json.null();
     }
-    json.key("notCalculated").list(result.not_calculated);
-    json.key("shortcomings").list(result.shortcomings, write_message).end_object();
+    json.key("notCalculated").list(not_calculated);
+    json.key("shortcomings").list(shortcomings, write_message).end_object();
     return json_answer(json);
 }
 
@@ -78,8 +79,13 @@ Answer reset_form_fields(AppState& state, const Arguments& arguments) {
                        forms::reset_form);
 }
 
-Answer field_frames(AppState& state, const Arguments& arguments) {
-    return JsonText{forms::field_frames(state.engine, arguments.text("documentId")), {}};
+Answer typed_field(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const forms::TypedWords typed{.page = arguments.page_index("page"),
+                                  .annot_index = arguments.unsigned_number("annotIndex"),
+                                  .words = arguments.text("words"),
+                                  .scale = arguments.real("scale")};
+    return JsonText{forms::typed_field(state.engine, document_id, typed), {}};
 }
 
 }  // namespace orvan::commands

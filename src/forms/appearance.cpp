@@ -38,7 +38,7 @@ void AppearanceWriter::draw_one(QPDFObjectHandle widget) {
 
 // Several widgets of a field may have the same shortcoming.
 void AppearanceWriter::draw_text(QPDFObjectHandle widget, FormFieldKind kind) {
-    const std::optional<std::string> shortcoming = texts_.draw(widget, kind);
+    const std::optional<std::string> shortcoming = texts_.draw(widget, kind).shortcoming;
     const auto name = pdfobj::qualified_field_name(pdfobj::field_of_widget(widget));
     const bool is_known = std::ranges::any_of(shortcomings_, [&](const FieldMessage& other) {
         return other.field_name == name && other.message == shortcoming;

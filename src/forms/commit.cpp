@@ -12,6 +12,15 @@
 #include "pdfobj/structure/form_fields.h"
 #include "value_format.h"
 
+template <>
+inline constexpr auto orvan::packed_members<orvan::forms::FieldMessage> =
+    std::tuple(&orvan::forms::FieldMessage::field_name, &orvan::forms::FieldMessage::message);
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::forms::ValueChange> = std::tuple(
+    &orvan::forms::ValueChange::affected_pages, &orvan::forms::ValueChange::refusal,
+    &orvan::forms::ValueChange::not_calculated, &orvan::forms::ValueChange::shortcomings);
+
 namespace orvan::forms {
 
 using pdf::RequestKind;
@@ -24,105 +33,6 @@ constexpr const char* failure = "Could not serialize the document.";
 struct FormScripts {
     bool run = false;
 };
-
-struct OpenForm {
-    std::optional<pdfobj::Amendment> amendment;
-    std::optional<pdfobj::Document> whole;  // where the document can't be amended
-    std::uint64_t version = 0;
-    bool runs_scripts = false;
-    bool is_xfa = false;
-    KeptForm kept;
-    std::shared_ptr<const KnownForm> fields;  // as they are now
-    FormEditResult result;
-
-    const pdfobj::Document& objects() const { return amendment ? amendment->objects() : *whole; }
-    const pdfobj::Document& before() const { return amendment ? amendment->original() : *whole; }
-};
-
-// Engine thread.
-OpenForm open_form(pdf::EngineDocument& document, bool may_amend) {
-    OpenForm form{.amendment = may_amend ? pdf::begin_amendment(document, failure) : std::nullopt,
-                  .whole = std::nullopt,
-                  .version = document.version(),
-                  .runs_scripts = document.choice<FormScripts>().run,
-                  .is_xfa = is_full_xfa(document),
-                  .kept = document.kept<KnownForm>(),
-                  .fields = nullptr,
-                  .result = {}};
-    if (!form.amendment) form.whole = pdf::objects_to_edit(document, failure);
-    form.result.snapshot = document.snapshot();
-    return form;
-}
-
-// None when the document can't be amended after all.
-std::optional<pdf::NewContents> edited_contents(
-    OpenForm& form, const std::function<void(const pdfobj::Document&)>& edit) {
-    if (form.amendment) return pdf::amended_contents(*form.amendment, failure, edit);
-    return pdf::NewContents{pdf::edited_bytes(*form.whole, failure, edit)};
-}
-
-void read_fields(OpenForm& form) {
-    form.fields = read_form(form.kept, fields_to_read(form.objects(), form.before(), form.kept),
-                            Rows::Wanted);
-}
-
-// After edited_contents().
-void read_changed_fields(OpenForm& form) {
-    const KeptForm before =
-        form.amendment ? KeptForm{form.fields, form.amendment->changed()} : KeptForm();
-    form.fields = read_form(before, form.objects(), Rows::Wanted);
-}
-
-FormFieldListing list(const OpenForm& form) {
-    FormFieldListing listing = list_fields(*form.fields, form.objects());
-    listing.is_xfa = form.is_xfa;
-    return listing;
-}
-
-// None as long as people have not let them run.
-std::optional<form_scripts::CalculationScripts> scripts_of(const OpenForm& form) {
-    if (!form.runs_scripts) return std::nullopt;
-    return form_scripts::CalculationScripts(document_scripts(form.objects()));
-}
-
-FieldChanges recalculate(OpenForm& form, const FieldIndex& fields,
-                         std::optional<form_scripts::CalculationScripts>& scripts) {
-    Recalculation done =
-        recalculate_form_fields(form.objects(), fields, scripts ? &*scripts : nullptr);
-    form.result.not_calculated = std::move(done.failed);
-    return std::move(done.changes);
-}
-
-void draw(OpenForm& form, const FieldChanges& changes) {
-    AppearanceWriter writer(form.objects());
-    writer.finish(changes.widgets);
-    form.result.affected_pages = changes.pages;
-    form.result.shortcomings = writer.shortcomings();
-}
-
-// Does nothing, and answers false, when the document has changed since the form was opened.
-bool put_in_place(pdf::Engine& engine, const std::string& document_id, OpenForm& form,
-                  const pdf::NewContents& contents) {
-    return engine.request(RequestKind::CommitAndRecompute, document_id,
-                          [&](pdf::EngineDocument& document) {
-                              if (document.version() != form.version) {
-                                  document.leave_unchanged();
-                                  return false;
-                              }
-                              document.replace(contents);
-                              if (contents.keeps_trees) {
-                                  keep_form(document, form.objects(), form.fields);
-                              }
-                              form.result.page_sizes = document.page_sizes();
-                              return true;
-                          });
-}
-
-// For an answer that nothing was changed for.
-std::vector<pdf::PageSize> present_sizes(pdf::Engine& engine, const std::string& document_id) {
-    return engine.request(RequestKind::ReadDocument, document_id,
-                          [](pdf::EngineDocument& document) { return document.page_sizes(); });
-}
 
 // Why the field's own script refuses the text; none when it takes it or can't tell. Nothing is ever
 // too little or too much when a field is emptied.
@@ -144,7 +54,7 @@ std::optional<std::string> script_refusal(const AddressedWidget& addressed,
 
 std::optional<FieldMessage> validate(const AddressedWidget& addressed, const FieldIndex& fields,
                                      const FormFieldPatch& patch, ValueCheck check,
-                                     std::optional<form_scripts::CalculationScripts>& scripts) {
+                                     form_scripts::CalculationScripts* scripts) {
     const auto* const text = std::get_if<TextValue>(&patch);
     if (!text) return std::nullopt;
     const FieldBehaviourSet behaviours = read_field_behaviours(addressed.field);
@@ -169,23 +79,65 @@ FormFieldPatch within_limit(const AddressedWidget& addressed, const FormFieldPat
     return format ? TextValue{plain_value(*format, value->text)} : *value;
 }
 
-AffectedPages change_values(
-    pdf::EngineDocument& document,
-    const std::function<FieldChanges(const pdfobj::Document&, const FieldIndex&)>& change) {
+// Changes values, and calculates what follows from them where `scripts` are handed on. None where
+// nothing is to change. May be called a second time, for the document as it was.
+using Change = std::function<std::optional<FieldChanges>(
+    const pdfobj::Document& objects, const FieldIndex& fields,
+    form_scripts::CalculationScripts* scripts, ValueChange& change)>;
+
+// On the engine thread, or in a copy of the process.
+ValueChange change_values(pdf::EngineDocument& document, const Change& change) {
     refuse_full_xfa(document);
-    AffectedPages pages;
-    pdf::amend_objects(
+    ValueChange done;
+    bool is_changed = false;
+    pdf::AmendedDocument amended = pdf::amended_document(
         document, failure, [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
             const pdfobj::Document& read =
                 fields_to_read(objects, before, document.kept<KnownForm>());
             const auto form = read_form(document.kept<KnownForm>(), read, Rows::IfKnown);
             if (&read == &before) keep_form(document, before, form);
-            const FieldIndex fields(objects, *form);
-            const FieldChanges changes = change(objects, fields);
-            AppearanceWriter(objects).finish(changes.widgets);
-            pages = changes.pages;
+            std::optional<form_scripts::CalculationScripts> scripts;
+            if (document.choice<FormScripts>().run) scripts.emplace(document_scripts(objects));
+            done = {};
+            const std::optional<FieldChanges> changes =
+                change(objects, FieldIndex(objects, *form), scripts ? &*scripts : nullptr, done);
+            is_changed = changes.has_value();
+            if (!changes) return;
+            AppearanceWriter writer(objects);
+            writer.finish(changes->widgets);
+            done.affected_pages = changes->pages;
+            done.shortcomings = writer.shortcomings();
         });
-    return pages;
+    if (is_changed) {
+        document.replace(std::move(amended.contents));
+    } else {
+        document.leave_unchanged();
+    }
+    return done;
+}
+
+FieldChanges recalculate(const pdfobj::Document& objects, const FieldIndex& fields,
+                         form_scripts::CalculationScripts* scripts, ValueChange& change) {
+    Recalculation calculated = recalculate_form_fields(objects, fields, scripts);
+    change.not_calculated = std::move(calculated.failed);
+    return std::move(calculated.changes);
+}
+
+// Scripts may take seconds: a copy of the process runs them, and the engine goes on serving other
+// documents.
+FormEditResult change_and_list(pdf::Engine& engine, RequestKind kind,
+                               const std::string& document_id, const Change& change) {
+    FormEditResult result;
+    const auto work = [&](pdf::EngineDocument& document) {
+        result.values = change_values(document, change);
+    };
+    const bool runs_scripts = engine.request(
+        RequestKind::ReadDocument, document_id,
+        [](pdf::EngineDocument& document) { return document.choice<FormScripts>().run; });
+    result.document = runs_scripts ? engine.change_apart(kind, document_id, work, result.values)
+                                   : engine.change_soon(kind, document_id, work, result.values);
+    result.summary = engine.request(RequestKind::ListFormFields, document_id, list_form_fields);
+    return result;
 }
 
 }  // namespace
@@ -193,76 +145,38 @@ AffectedPages change_values(
 FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& document_id,
                                     std::size_t page, std::size_t annot_index,
                                     const FormFieldPatch& patch, ValueCheck check) {
-    for (bool may_amend = true;;) {
-        OpenForm form = engine.request(RequestKind::CommitAndRecompute, document_id,
-                                       [&](pdf::EngineDocument& document) {
-                                           document.leave_unchanged();
-                                           refuse_full_xfa(document);
-                                           return open_form(document, may_amend);
-                                       });
-        FormEditResult& result = form.result;
-        const std::optional<pdf::NewContents> contents =
-            edited_contents(form, [&](const pdfobj::Document& objects) {
-                read_fields(form);
-                const AddressedWidget addressed = widget_at(objects, page, annot_index);
-                const FieldIndex fields(objects, *form.fields);
-                auto scripts = scripts_of(form);
-                result.validation_error = validate(addressed, fields, patch, check, scripts);
-                if (result.validation_error) return;
-                const bool is_typed = check == ValueCheck::FormatAndRange;
-                FieldChanges changes = fill_form_field(
-                    fields, addressed.widget, is_typed ? within_limit(addressed, patch) : patch);
-                changes.add(recalculate(form, fields, scripts));
-                draw(form, changes);
-            });
-        if (!contents) {
-            may_amend = false;
-            continue;
-        }
-        if (!result.validation_error) read_changed_fields(form);
-        result.summary = list(form);
-        if (result.validation_error) {
-            result.page_sizes = present_sizes(engine, document_id);
-            return std::move(result);
-        }
-        if (put_in_place(engine, document_id, form, *contents)) return std::move(result);
-    }
+    return change_and_list(
+        engine, RequestKind::CommitAndRecompute, document_id,
+        [&](const pdfobj::Document& objects, const FieldIndex& fields,
+            form_scripts::CalculationScripts* scripts,
+            ValueChange& change) -> std::optional<FieldChanges> {
+            const AddressedWidget addressed = widget_at(objects, page, annot_index);
+            change.refusal = validate(addressed, fields, patch, check, scripts);
+            if (change.refusal) return std::nullopt;
+            const bool is_typed = check == ValueCheck::FormatAndRange;
+            FieldChanges changes = fill_form_field(
+                fields, addressed.widget, is_typed ? within_limit(addressed, patch) : patch);
+            changes.add(recalculate(objects, fields, scripts, change));
+            return changes;
+        });
 }
 
 FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& document_id,
                                         bool enabled) {
-    for (bool may_amend = true;;) {
-        OpenForm form = engine.request(RequestKind::SetFormScriptsEnabled, document_id,
-                                       [&](pdf::EngineDocument& document) {
-                                           document.choice<FormScripts>().run = enabled;
-                                           return open_form(document, may_amend);
-                                       });
-        FormEditResult& result = form.result;
-        bool has_changed = false;
-        std::optional<pdf::NewContents> contents;
-        if (!enabled) read_fields(form);
-        if (enabled) {
-            contents = edited_contents(form, [&](const pdfobj::Document& objects) {
-                read_fields(form);
-                const FieldIndex fields(objects, *form.fields);
-                auto scripts = scripts_of(form);
-                const FieldChanges changes = recalculate(form, fields, scripts);
-                has_changed = !changes.widgets.empty();
-                if (has_changed) draw(form, changes);
-            });
-            if (!contents) {
-                may_amend = false;
-                continue;
-            }
-        }
-        if (has_changed) read_changed_fields(form);
-        result.summary = list(form);
-        if (!has_changed) {
-            result.page_sizes = present_sizes(engine, document_id);
-            return std::move(result);
-        }
-        if (put_in_place(engine, document_id, form, *contents)) return std::move(result);
-    }
+    engine.request(RequestKind::SetFormScriptsEnabled, document_id,
+                   [&](pdf::EngineDocument& document) {
+                       document.choice<FormScripts>().run = enabled;
+                       document.leave_unchanged();
+                   });
+    return change_and_list(engine, RequestKind::SetFormScriptsEnabled, document_id,
+                           [&](const pdfobj::Document& objects, const FieldIndex& fields,
+                               form_scripts::CalculationScripts* scripts,
+                               ValueChange& change) -> std::optional<FieldChanges> {
+                               if (!enabled) return std::nullopt;
+                               FieldChanges changes = recalculate(objects, fields, scripts, change);
+                               if (changes.widgets.empty()) return std::nullopt;
+                               return changes;
+                           });
 }
 
 FormFieldListing list_form_fields(pdf::EngineDocument& document) {
@@ -280,15 +194,17 @@ FormFieldListing list_form_fields(pdf::EngineDocument& document) {
 
 AffectedPages set_form_field_value(pdf::EngineDocument& document, std::size_t page,
                                    std::size_t annot_index, const FormFieldPatch& patch) {
-    return change_values(document, [&](const pdfobj::Document& objects, const FieldIndex& fields) {
+    const auto fill = [&](const pdfobj::Document& objects, const FieldIndex& fields, auto&&...) {
         return fill_form_field(fields, widget_at(objects, page, annot_index).widget, patch);
-    });
+    };
+    return change_values(document, fill).affected_pages;
 }
 
 AffectedPages reset_form(pdf::EngineDocument& document) {
-    return change_values(document, [](const pdfobj::Document&, const FieldIndex& fields) {
+    const auto reset = [](const pdfobj::Document&, const FieldIndex& fields, auto&&...) {
         return reset_form_fields(fields);
-    });
+    };
+    return change_values(document, reset).affected_pages;
 }
 
 }  // namespace orvan::forms

@@ -10,23 +10,24 @@ namespace orvan::forms {
 
 // What the commands on a form ask for. All throw AppError.
 
-// What the page needs to show the whole form anew.
-struct FormEditResult {
-    std::vector<pdf::PageSize> page_sizes;
-    SharedBytes snapshot;  // the document as it was before
+// What a change of values has come to.
+struct ValueChange {
     AffectedPages affected_pages;
+    std::optional<FieldMessage> refusal;      // then nothing has changed
+    std::vector<std::string> not_calculated;  // fields whose calculation has failed
+    std::vector<FieldMessage> shortcomings;   // of the fields that were drawn anew
+};
+
+// With what the page needs to show the whole form anew.
+struct FormEditResult {
+    pdf::DocumentChange document;
+    ValueChange values;
     FormFieldListing summary;
-    std::optional<FieldMessage> validation_error;  // then nothing has changed
-    std::vector<std::string> not_calculated;       // fields whose calculation has failed
-    std::vector<FieldMessage> shortcomings;        // of the fields that were drawn anew
 };
 
 // What a typed value is held against. People are told of a wrong number or date while they can
 // still mend it; programs may store any text.
 enum class ValueCheck { Range, FormatAndRange };
-
-// These two calculate on the asking thread, as scripts may take seconds: the engine goes on serving
-// other documents.
 
 // Stores a value that the user has typed or chosen, if the field takes it, and calculates what
 // follows from it.

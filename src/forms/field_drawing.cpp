@@ -14,15 +14,6 @@
 
 namespace orvan::forms {
 
-struct FieldDrawing {
-    WidgetFrame frame;
-    Rect area;           // nothing is drawn outside of it
-    std::string ground;  // content behind the letters
-    std::string colour;  // the operator that sets theirs
-    TextDrawing text;
-    std::optional<std::string> shortcoming;
-};
-
 namespace {
 
 using pdfobj::drawn_number;
@@ -129,12 +120,12 @@ FieldDrawing FieldTexts::new_drawing(QPDFObjectHandle widget) {
     return drawing;
 }
 
-std::optional<std::string> FieldTexts::draw(QPDFObjectHandle widget, FormFieldKind kind) {
-    const FieldDrawing drawing = kind == FormFieldKind::PushButton ? draft_caption(widget)
-                                 : kind == FormFieldKind::ListBox  ? draft_list(widget)
-                                                                   : draft_value(widget, kind);
+FieldDrawing FieldTexts::draw(QPDFObjectHandle widget, FormFieldKind kind) {
+    FieldDrawing drawing = kind == FormFieldKind::PushButton ? draft_caption(widget)
+                           : kind == FormFieldKind::ListBox  ? draft_list(widget)
+                                                             : draft_value(widget, kind);
     write_drawing(document_, widget, drawing);
-    return drawing.shortcoming;
+    return drawing;
 }
 
 FieldDrawing FieldTexts::draft_value(QPDFObjectHandle widget, FormFieldKind kind) {

@@ -5,19 +5,26 @@
 
 #include "field_records.h"
 #include "field_text.h"
+#include "widget_frame.h"
 
 namespace orvan::forms {
 
-struct FieldDrawing;
+struct FieldDrawing {
+    WidgetFrame frame;
+    Rect area;           // nothing is drawn outside of it
+    std::string ground;  // content behind the letters
+    std::string colour;  // the operator that sets theirs
+    TextDrawing text;
+    std::optional<std::string> shortcoming;  // what people can't see of the value, in words for them
+};
 
 // Draws the text of widgets, each as its field wants it.
 class FieldTexts {
   public:
     explicit FieldTexts(const pdfobj::Document& document) : document_(document), fonts_(document) {}
 
-    // For a text field, combo box, list box or push button. Answers what people can't see of the
-    // value, in words for them.
-    std::optional<std::string> draw(QPDFObjectHandle widget, FormFieldKind kind);
+    // For a text field, combo box, list box or push button.
+    FieldDrawing draw(QPDFObjectHandle widget, FormFieldKind kind);
 
     // From then on the letters can be seen.
     void finish() { fonts_.finish(); }

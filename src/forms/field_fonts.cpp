@@ -77,7 +77,7 @@ class DocumentFont final : public FieldFont {
   public:
     DocumentFont(std::string name, QPDFObjectHandle object,
                  std::shared_ptr<const pdfobj::FontCodes> codes, const pdfobj::CarriedFont& like)
-        : FieldFont(std::move(name), stated_line(object)),
+        : FieldFont(std::move(name), codes->name(), stated_line(object)),
           object_(object),
           codes_(std::move(codes)),
           like_(like),
@@ -151,7 +151,7 @@ class CarriedFieldFont final : public FieldFont {
   public:
     CarriedFieldFont(const pdfobj::Document& document, const std::string& name,
                      pdfobj::CarriedFont& font)
-        : FieldFont("/" + name, {font.descent(), font.ascent()}),
+        : FieldFont("/" + name, name, {font.descent(), font.ascent()}),
           document_(document),
           font_(font) {}
 
@@ -174,7 +174,9 @@ class CarriedFieldFont final : public FieldFont {
 class CompletedFont final : public FieldFont {
   public:
     CompletedFont(std::shared_ptr<FieldFont> own, std::shared_ptr<FieldFont> other)
-        : FieldFont(own->name(), own->line()), own_(std::move(own)), other_(std::move(other)) {}
+        : FieldFont(own->name(), own->design(), own->line()),
+          own_(std::move(own)),
+          other_(std::move(other)) {}
 
     void add_to(QPDFObjectHandle fonts) override {
         own_->add_to(fonts);

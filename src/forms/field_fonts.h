@@ -31,6 +31,8 @@ class FieldFont {
 
     // Its name in resources, with the slash.
     const std::string& name() const { return name_; }
+    // What it calls itself, such as "Times-Bold".
+    const std::string& design() const { return design_; }
     // The resources that its texts need.
     virtual void add_to(QPDFObjectHandle fonts) = 0;
 
@@ -47,10 +49,12 @@ class FieldFont {
     virtual std::string show(std::u32string_view text, double size) = 0;
 
   protected:
-    FieldFont(std::string name, LetterReach line) : name_(std::move(name)), line_(line) {}
+    FieldFont(std::string name, std::string design, LetterReach line)
+        : name_(std::move(name)), design_(std::move(design)), line_(line) {}
 
   private:
     const std::string name_;
+    const std::string design_;
     const LetterReach line_;
 };
 

@@ -111,9 +111,9 @@ TextDrawing lay_out_line(const std::u32string& text, const TextStyle& style, con
         .font = style.font, .size = fitting_size(text, style, widest, area), .runs = {}};
     drawing.is_whole = is_within(drawing.size, widest);
     drawing.is_readable = drawing.size >= smallest_print || drawing.size == style.size;
-    drawing.runs.push_back({{aligned(style.alignment, area, width * drawing.size),
-                             baseline_of(text, *style.font, drawing.size, area)},
-                            text});
+    drawing.baseline = baseline_of(text, *style.font, drawing.size, area);
+    drawing.runs.push_back(
+        {{aligned(style.alignment, area, width * drawing.size), drawing.baseline}, text});
     return drawing;
 }
 
@@ -145,7 +145,8 @@ TextDrawing lay_out_paragraphs(std::string_view text, const TextStyle& style, co
         const bool has_air = count <= room;
         if ((is_stated ? drawing.is_whole : has_air) || drawing.size <= smallest_size) break;
     }
-    double baseline = area.top - drawing.size * first_line;
+    drawing.baseline = area.top - drawing.size * first_line;
+    double baseline = drawing.baseline;
     for (const std::u32string& line : lines) {
         const double width = font.width(line) * drawing.size;
         drawing.runs.push_back({{aligned(style.alignment, area, width), baseline}, line});
@@ -166,7 +167,7 @@ TextDrawing lay_out_comb(const std::u32string& text, std::size_t cells, const Te
     }
     TextDrawing drawing{
         .font = style.font, .size = fitting_size(letters, style, widest, area), .runs = {}};
-    const double baseline = baseline_of(letters, font, drawing.size, area);
+    drawing.baseline = baseline_of(letters, font, drawing.size, area);
     drawing.is_whole = text.size() <= cells && is_within(drawing.size, widest);
     const std::size_t free = cells - std::min(letters.size(), cells);
     std::size_t place = style.alignment == TextAlignment::Left     ? 0
@@ -175,7 +176,7 @@ TextDrawing lay_out_comb(const std::u32string& text, std::size_t cells, const Te
     for (const char32_t letter : letters) {
         const double middle = area.left + (static_cast<double>(place++) + 0.5) * cell;
         const double width = font.width({&letter, 1}) * drawing.size;
-        drawing.runs.push_back({{middle - width / 2, baseline}, std::u32string(1, letter)});
+        drawing.runs.push_back({{middle - width / 2, drawing.baseline}, std::u32string(1, letter)});
     }
     return drawing;
 }

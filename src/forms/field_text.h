@@ -19,6 +19,7 @@ struct TextRun {
 struct TextDrawing {
     std::shared_ptr<FieldFont> font;
     double size = 12;
+    double baseline = 0;  // of the first line
     std::vector<TextRun> runs;
     bool is_whole = true;     // nothing of the text is cut off
     bool is_readable = true;  // no smaller than anybody can read it

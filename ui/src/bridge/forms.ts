@@ -80,31 +80,31 @@ export const listFormFields = command<[documentId: string], FormListing>(
 /** With the pages that may look otherwise now. */
 export type FormChanged = Changed & { affectedPages: number[] };
 
-export interface Typeface {
-  typeface: 'sans' | 'serif' | 'mono';
-  /** On this computer; empty for the usual one. */
-  family: string;
+/** How a field would look with words that it doesn't hold yet. Lengths are in points. */
+export interface TypedField {
+  /** In base64. */
+  picture: string;
+  /** What it shows of the page as displayed. */
+  place: Rect;
+  /** Of the text, clockwise as displayed. */
+  quarterTurns: number;
+  border: number;
+  /** Of the first line, below the upper edge. */
+  baseline: number;
+  width: number;
+  size: number;
+  /** In sizes of the letters. */
+  lineHeight: number;
   isBold: boolean;
   isItalic: boolean;
-  /** How far its lines reach above and, negative, below, in ems. */
-  ascent: number;
-  descent: number;
+  typeface: 'sans' | 'serif' | 'mono';
 }
 
-/** Of a field that is turned, or has another border or font than the usual ones. */
-export interface FieldFrame extends Typeface {
-  page: number;
-  annotIndex: number;
-  /** Of the field on its page, counterclockwise. */
-  quarterTurns: number;
-  /** In points. */
-  border: number;
-}
-
-export const fieldFrames = command<[documentId: string], FieldFrame[]>(
-  'field_frames',
-  'documentId',
-);
+/** `scale` counts the picture's pixels for a point. */
+export const typedField = command<
+  [documentId: string, page: number, annotIndex: number, words: string, scale: number],
+  TypedField
+>('typed_field', 'documentId', 'page', 'annotIndex', 'words', 'scale');
 
 export type FieldPatch =
   | { kind: 'text'; value: string }

@@ -1,6 +1,7 @@
 import type { FieldPatch } from '../bridge/forms';
 import type { PageView } from '../viewer/layers';
-import { FieldBox, points } from './field-box';
+import { DrawnWords } from './drawn-words';
+import { FieldBox } from './field-box';
 import { type PlacedField, nameOf } from './fields';
 import type { Filling } from './filling';
 import { OptionList } from './option-list';
@@ -10,6 +11,7 @@ import { handleProgramKeys } from './program-keys';
 export class ChoiceControl {
   readonly box;
   #input = document.createElement('input');
+  #words;
   #list?: OptionList;
   #closing?: AbortController;
 
@@ -21,8 +23,8 @@ export class ChoiceControl {
     input.autocomplete = 'off';
     input.spellcheck = false;
     this.box = new FieldBox(view, filling, placed, input);
+    this.#words = new DrawnWords(this.box, () => input.value);
     this.box.element.classList.add('choice');
-    input.addEventListener('focus', () => this.#fit());
     input.addEventListener('click', () => (this.#closing ? this.#close() : this.#open()));
     input.addEventListener('keydown', (event) => this.#pressed(event));
     input.addEventListener('input', () => this.#typed());
@@ -62,7 +64,7 @@ export class ChoiceControl {
     const typed = this.box.filling.typed(this.box.key);
     this.#setWords(typed);
     if (!typed) return;
-    this.#fit();
+    this.#words.change();
     void this.box.coverUntil(Promise.resolve());
   }
 
@@ -116,7 +118,7 @@ export class ChoiceControl {
     // Of an open list, screen readers tell the option by themselves.
     if (!this.#closing) void window.orvan.shell.say(this.#input.value);
     this.#input.setAttribute('aria-activedescendant', list.activeId);
-    this.#fit();
+    this.#words.change();
     if (!isPressed) return;
     this.#close();
     void filling.leave(key);
@@ -125,7 +127,7 @@ export class ChoiceControl {
   #typed() {
     const { filling, key } = this.box;
     filling.type(key, { kind: 'text', value: this.#input.value });
-    this.#fit();
+    this.#words.change();
   }
 
   #pressed(event: KeyboardEvent) {
@@ -155,18 +157,5 @@ export class ChoiceControl {
     this.#close();
     if (!box.filling.typed(box.key)) return this.follow(box.placed);
     void box.coverUntil(box.filling.leave(box.key));
-  }
-
-  #fit() {
-    const { box } = this;
-    const { style } = this.#input;
-    const air = Math.max(box.placed.border, 1);
-    box.setLine(this.#input.value, air);
-    // The arrow at the right gives way to letters that need its room.
-    const inline = style.paddingInline;
-    style.paddingInlineEnd = points(air + 14.5);
-    const isTight = this.#input.scrollWidth > this.#input.clientWidth;
-    style.paddingInline = inline;
-    box.element.classList.toggle('is-full', isTight || box.placed.field.alignment !== 0);
   }
 }

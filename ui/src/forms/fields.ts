@@ -1,12 +1,5 @@
 import { computed, effect, signal } from '@preact/signals';
-import {
-  type FieldFrame,
-  type FormField,
-  type FormListing,
-  type Typeface,
-  fieldFrames,
-  listFormFields,
-} from '../bridge/forms';
+import { type FormField, type FormListing, listFormFields } from '../bridge/forms';
 import { contentReading } from '../documents/content-reading';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { knownPlaces } from '../viewer/known-places';
@@ -21,17 +14,7 @@ export interface PlacedField {
   among: number;
   page: Page;
   rect: Rect;
-  /** How far its text is turned clockwise on the displayed page: 0 to 3. */
-  quarterTurns: number;
-  /** In points. */
-  border: number;
-  typeface: Typeface;
   field: FormField;
-}
-
-interface Told extends FormListing {
-  /** By page and number among its annotations. */
-  frames: ReadonlyMap<string, Omit<FieldFrame, 'page' | 'annotIndex'>>;
 }
 
 /** Of the kinds that people fill in. */
@@ -42,26 +25,8 @@ export const holdsValue = ({ kind }: FormField) =>
 export const nameOf = ({ tooltip, fieldName }: FormField) => tooltip || fieldName || text().field;
 
 export const fieldKey = (page: Page, name: string, among: number) => `${page.id} ${name} ${among}`;
-const frameKey = (page: number, annotIndex: number) => `${page} ${annotIndex}`;
-const usualFrame = {
-  quarterTurns: 0,
-  border: 1,
-  typeface: 'sans',
-  family: '',
-  isBold: false,
-  isItalic: false,
-  ascent: 0.75,
-  descent: -0.22,
-} as const;
 
-async function read(documentId: string): Promise<Told> {
-  const listing = await listFormFields(documentId);
-  const frames = listing.fields.length > 0 ? await fieldFrames(documentId) : [];
-  const byField = frames.map((frame) => [frameKey(frame.page, frame.annotIndex), frame] as const);
-  return { ...listing, frames: new Map(byField) };
-}
-
-const readingOf = contentReading(read);
+const readingOf = contentReading(listFormFields);
 const none: readonly PlacedField[] = [];
 
 /** The form fields of a document, with where they are seen on its pages. */
@@ -82,7 +47,7 @@ class Fields {
     }
     return pages;
   });
-  #told?: Told;
+  #told?: FormListing;
   #reading;
 
   constructor(private document: OpenDocument) {
@@ -104,8 +69,7 @@ class Fields {
 
   /** The answer to a change of values tells the fields, too. */
   tell(listing: FormListing) {
-    const frames = this.#reading.value.peek()?.frames ?? new Map();
-    this.#reading.tell({ ...listing, frames });
+    this.#reading.tell(listing);
   }
 
   /** For a command on this field, inside of a change: others may have gone before it. */
@@ -125,7 +89,7 @@ class Fields {
     return listing.fields.filter(isAlike)[among];
   }
 
-  #place(told: Told) {
+  #place(told: FormListing) {
     // Most documents have no fields, and need not be asked for their pages.
     const places = told.fields.length > 0 ? knownPlaces(this.document).value : undefined;
     const pages = this.document.pages.peek();
@@ -139,17 +103,8 @@ class Fields {
       const name = `${page.id} ${field.fieldName}`;
       const among = sameNames.get(name) ?? 0;
       sameNames.set(name, among + 1);
-      const frame = told.frames.get(frameKey(field.page, field.annotIndex)) ?? usualFrame;
-      placed.push({
-        key: fieldKey(page, field.fieldName, among),
-        among,
-        page,
-        rect: seenRect(place, 'media', field.rect),
-        quarterTurns: (place.rotation / 90 + 4 - frame.quarterTurns) % 4,
-        border: frame.border,
-        typeface: frame,
-        field,
-      });
+      const rect = seenRect(place, 'media', field.rect);
+      placed.push({ key: fieldKey(page, field.fieldName, among), among, page, rect, field });
     }
     this.#told = told;
     this.#placed.value = placed;

@@ -1,10 +1,13 @@
 import type { PageView } from '../viewer/layers';
-import { FieldBox, points } from './field-box';
-import { lineHeightOf, listSize } from './field-font';
+import { DrawnWords, points } from './drawn-words';
+import { FieldBox } from './field-box';
 import { type PlacedField, nameOf } from './fields';
 import type { Filling } from './filling';
 import { OptionList } from './option-list';
 import { handleProgramKeys } from './program-keys';
+
+/** In points, where the form states none. */
+const usualSize = 12;
 
 /** A list in the page. Its options are there while it is in use; otherwise the picture shows them. */
 export class ListControl {
@@ -18,6 +21,7 @@ export class ListControl {
     ground.role = 'listbox';
     ground.ariaMultiSelectable = String(placed.field.multiSelect);
     this.box = new FieldBox(view, filling, placed, ground);
+    new DrawnWords(this.box, () => '');
     ground.addEventListener('focus', () => this.#open());
     ground.addEventListener('pointerdown', (event) => this.#pressed(event), { capture: true });
     ground.addEventListener('keydown', (event) => this.#typed(event));
@@ -58,16 +62,17 @@ export class ListControl {
     );
     this.#list = list;
     list.element.role = 'presentation';
-    list.element.style.fontSize = points(listSize(field));
-    list.element.style.lineHeight = String(lineHeightOf(this.box.placed.typeface));
+    const size = field.fontSizePt || usualSize;
+    list.element.style.fontSize = points(size);
     this.#ground.replaceChildren(list.element);
     const typed = this.box.filling.typed(this.box.key);
     list.chosen = typed?.kind === 'selection' ? typed.indices : (field.selected ?? []);
     this.#ground.setAttribute('aria-activedescendant', list.activeId);
     // As the picture shows it, on which people click.
     const { element } = list;
-    const line = listSize(field) * lineHeightOf(this.box.placed.typeface);
-    element.style.paddingBottom = points(this.box.height % line);
+    const height = element.clientHeight;
+    const line = (element.children[0] as HTMLElement | undefined)?.offsetHeight ?? height;
+    element.style.paddingBottom = `${height % line}px`;
     const first = element.children[list.chosen[0] ?? 0] as HTMLElement | undefined;
     const isSeen = !first || first.offsetTop + first.offsetHeight <= element.clientHeight;
     element.scrollTop = isSeen ? 0 : first.offsetTop;

@@ -1,0 +1,114 @@
+#include "typed_field.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/json_writer.h"
+#include "field_drawing.h"
+#include "form_edit.h"
+#include "pdf/handlers/rendering.h"
+#include "pdf/object_edit.h"
+#include "pdf/text/letters/text_style.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_frame.h"
+#include "pdfobj/text_string.h"
+
+namespace orvan::forms {
+
+namespace {
+
+constexpr const char* drawing_failure = "Could not draw the form's fields.";
+
+struct DrawnWords {
+    pdf::NewContents contents;
+    NormRect place;
+    int quarter_turns = 0;
+    double border = 0, baseline = 0, width = 0, size = 0, line_height = 0;
+    std::string font;
+};
+
+// Whatever kind of field it is, they are drawn as a text.
+void draw_words(DrawnWords& drawn, const pdfobj::Document& objects, const pdfobj::PageFrame& page,
+                const AddressedWidget& addressed, const std::string& words) {
+    auto [widget, field] = addressed;
+    field.removeKey("/AA");
+    widget.replaceKey("/V", QPDFObjectHandle::newString(pdfobj::encode_text(words)));
+    FieldTexts texts(objects);
+    const auto [frame, area, ground, colour, text, shortcoming] =
+        texts.draw(widget, FormFieldKind::Text);
+    texts.finish();
+
+    const Rect rect = pdfobj::read_rect(widget.getKey("/Rect")).value_or(Rect()).normalised();
+    drawn.place = pdfobj::pdf_rect_to_norm(page, rect);
+    drawn.quarter_turns = (page.quarter_turns + 4 - frame.quarter_turns) % 4;
+    drawn.border = frame.border;
+    drawn.baseline = frame.height - text.baseline;
+    if (!text.runs.empty()) drawn.width = text.size * text.font->width(text.runs.front().text);
+    drawn.size = text.size;
+    drawn.line_height = text.font->line().height() * line_spacing;
+    drawn.font = pdf::normalize_font_name(text.font->design());
+}
+
+void write_letters(JsonWriter& json, const DrawnWords& drawn) {
+    json.key("quarterTurns").value(drawn.quarter_turns);
+    json.key("border").value(drawn.border);
+    json.key("baseline").value(drawn.baseline);
+    json.key("width").value(drawn.width);
+    json.key("size").value(drawn.size);
+    json.key("lineHeight").value(drawn.line_height);
+    json.key("isBold").value(pdf::is_bold_font_name(drawn.font));
+    json.key("isItalic").value(pdf::is_italic_font_name(drawn.font));
+    json.key("typeface")
+        .value(pdf::is_typewriter_font_name(drawn.font) ? "mono"
+               : pdf::is_serif_font_name(drawn.font)    ? "serif"
+                                                        : "sans");
+}
+
+// The whole pixels that lie under it, so that the picture fits into that of the page.
+void write_picture(JsonWriter& json, pdf::PdfiumDocument document, std::size_t page, float scale,
+                   const NormRect& place) {
+    const pdf::PageSize size = document.page_size(page).value();
+    const float width = std::max(std::round(size.width * scale), 1.0F);
+    const float height = std::max(std::round(size.height * scale), 1.0F);
+    const float left = std::floor(std::clamp(place.x, 0.0F, 1.0F) * width);
+    const float top = std::floor(std::clamp(place.y, 0.0F, 1.0F) * height);
+    const float right = std::ceil(std::min(place.x + place.width, 1.0F) * width);
+    const float bottom = std::ceil(std::min(place.y + place.height, 1.0F) * height);
+    const auto pixels = [](float count) { return static_cast<std::int32_t>(count); };
+    const pdf::PixelArea area{pixels(left), pixels(top), pixels(right - left),
+                              pixels(bottom - top)};
+    const Bytes picture = encode_png(pdf::render_page_part(document, page, scale, area));
+    json.key("picture").value(base64_encode(picture));
+    json.key("place");
+    write_norm_rect(json,
+                    {left / width, top / height, (right - left) / width, (bottom - top) / height});
+}
+
+}  // namespace
+
+std::string typed_field(pdf::Engine& engine, const std::string& document_id,
+                        const TypedWords& typed) {
+    const Bytes answer = engine.request_apart(
+        pdf::RequestKind::RenderPage, document_id, drawing_failure,
+        [](pdf::EngineDocument& document, std::size_t page, std::size_t annot_index,
+           std::string words, float scale) {
+            DrawnWords drawn;
+            const auto draw = [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
+                fields_to_read(objects, before, document.kept<KnownForm>());
+                draw_words(drawn, objects,
+                           pdfobj::displayed_visible_frame(pdfobj::page_at(objects, page)),
+                           widget_at(objects, page, annot_index), words);
+            };
+            drawn.contents = pdf::amended_document(document, drawing_failure, draw).contents;
+            JsonWriter json;
+            json.begin_object();
+            write_picture(json, document.load(drawn.contents), page, scale, drawn.place);
+            write_letters(json, drawn);
+            json.end_object();
+            return to_bytes(json.text());
+        },
+        typed.page, typed.annot_index, typed.words, typed.scale);
+    return std::string(as_text(answer));
+}
+
+}  // namespace orvan::forms

@@ -1,0 +1,151 @@
+import { type TypedField, typedField } from '../bridge/forms';
+import { putAt } from '../viewer/places';
+import type { FieldBox } from './field-box';
+
+/** In points of the page. */
+export const points = (count: number) => `calc(${count} * var(--point))`;
+
+/** In milliseconds: letters whose picture takes longer are shown as the web view has them. */
+const longestWait = 100;
+
+const families = {
+  sans: "Helvetica, Arial, 'Liberation Sans', sans-serif",
+  serif: "'Times New Roman', 'Liberation Serif', serif",
+  mono: "'Courier New', 'Liberation Mono', monospace",
+};
+
+const pen = document.createElement('canvas').getContext('2d')!;
+
+/**
+ * The words of a field that is in use, as the program draws them: they look as they will stay. The control
+ * into which they are typed lies over that picture. It shows where the keyboard is, and its own letters as
+ * long as there is no picture with them.
+ */
+export class DrawnWords {
+  #picture = new Image();
+  #ground = '';
+  #timer?: ReturnType<typeof setTimeout>;
+  #isAsking = false;
+
+  constructor(
+    private box: FieldBox,
+    private words: () => string,
+  ) {
+    const { control, element } = box;
+    this.#picture.alt = '';
+    element.prepend(this.#picture);
+    // A click finds the letters where they are seen.
+    control.addEventListener('pointerenter', () => void this.#draw());
+    control.addEventListener('focus', () => void this.#begin());
+    control.addEventListener('blur', () => void this.#draw());
+  }
+
+  /** They are others now. */
+  change() {
+    this.#timer ??= setTimeout(() => {
+      this.#timer = undefined;
+      this.#showOwn();
+    }, longestWait);
+    void this.#draw();
+  }
+
+  async #begin() {
+    // What stood there last may be out of date. The page shows the words until the picture comes.
+    this.#picture.removeAttribute('src');
+    void this.#draw();
+    this.#ground = (await this.#ask(''))?.picture ?? '';
+    if (this.box.element.classList.contains('is-ahead')) this.#showOwn();
+  }
+
+  async #draw() {
+    if (this.#isAsking) return;
+    this.#isAsking = true;
+    let words, drawn;
+    do {
+      words = this.words();
+      drawn = await this.#ask(words);
+    } while (words !== this.words());
+    this.#isAsking = false;
+    if (!drawn) return;
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    const isWhole = this.#fit(drawn, words);
+    // Lines may end elsewhere in the web view, and what is too long moves with the keyboard.
+    if (this.box.isInUse && !isWhole) return this.#showOwn();
+    this.#show(drawn.picture);
+    this.box.element.classList.remove('is-ahead');
+  }
+
+  #showOwn() {
+    this.box.element.classList.add('is-ahead');
+    this.#show(this.#ground);
+  }
+
+  #show(picture: string) {
+    if (picture) this.#picture.src = `data:image/png;base64,${picture}`;
+  }
+
+  async #ask(words: string) {
+    const { view, placed } = this.box;
+    const scale = (view.element.offsetWidth * devicePixelRatio) / placed.page.width;
+    const { annotIndex, page } = placed.field;
+    // What can't be drawn is typed in the letters of the web view.
+    const drawn = await typedField(view.document.id, page, annotIndex, words, scale).catch(() => undefined);
+    if (drawn) this.#place(drawn.place);
+    return drawn;
+  }
+
+  /** The picture lies in the field, which is cut off at its edges. */
+  #place({ x, y, width, height }: TypedField['place']) {
+    const { rect } = this.box.placed;
+    putAt(this.#picture, {
+      x: (x - rect.x) / rect.width,
+      y: (y - rect.y) / rect.height,
+      width: width / rect.width,
+      height: height / rect.height,
+    });
+  }
+
+  /** Sets the control's letters where those of the picture are. Answers whether the picture can stand for them. */
+  #fit(drawn: TypedField, words: string) {
+    const { control, element, placed } = this.box;
+    const { rect, page, field } = placed;
+    const { quarterTurns, border, size, lineHeight } = drawn;
+    element.style.setProperty('--border', points(border));
+    const air = border + Math.max(border, 1);
+    const [across, down] = [rect.width * page.width, rect.height * page.height];
+    const [width, height] = quarterTurns % 2 ? [down, across] : [across, down];
+    const look = `${drawn.isItalic ? 'italic' : ''} ${drawn.isBold ? 'bold' : ''}`;
+    pen.font = `${look} 100px ${families[drawn.typeface]}`;
+    const own = pen.measureText(words);
+    const { style } = control;
+    style.font = `${look} ${points(size)} / ${lineHeight} ${families[drawn.typeface]}`;
+    style.letterSpacing = points((drawn.width - (own.width * size) / 100) / Math.max(words.length, 1));
+    style.width = points(width);
+    style.height = points(height);
+    style.transform = `translate(-50%, -50%) rotate(${quarterTurns * 90}deg)`;
+    // Where the web view has the middle of a line.
+    const middle = drawn.baseline - (size * (own.fontBoundingBoxAscent - own.fontBoundingBoxDescent)) / 200;
+    if (control instanceof HTMLTextAreaElement) {
+      style.padding = `${points(Math.max(middle - (size * lineHeight) / 2, 0))} ${points(air)} 0`;
+      style.letterSpacing = '0';
+      return false;
+    }
+    const shift = 2 * middle - height;
+    style.padding = `${points(Math.max(shift, 0))} ${points(air)} ${points(Math.max(-shift, 0))}`;
+    if (field.comb && field.maxLen) this.#spread(width, drawn, Math.max(field.maxLen, words.length));
+    // The arrow of a list gives way to letters that need its room.
+    element.classList.toggle('is-full', field.alignment > 0 || drawn.width + 2 * air + 13 > width);
+    return drawn.width <= width;
+  }
+
+  /** Letters of one width can be typed one into each cell. */
+  #spread(width: number, { border, size }: TypedField, cells: number) {
+    const { style } = this.box.control;
+    const cell = points((width - 2 * border) / cells);
+    style.fontFamily = 'monospace';
+    style.fontSize = points(Math.min(size, (width / cells) * 1.6));
+    style.letterSpacing = `calc(${cell} - 1ch)`;
+    style.paddingInline = `calc(${points(border)} + (${cell} - 1ch) / 2) 0`;
+  }
+}
