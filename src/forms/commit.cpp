@@ -87,7 +87,6 @@ using Change = std::function<std::optional<FieldChanges>(
 
 // On the engine thread, or in a copy of the process.
 ValueChange change_values(pdf::EngineDocument& document, const Change& change) {
-    refuse_full_xfa(document);
     ValueChange done;
     bool is_changed = false;
     pdf::AmendedDocument amended = pdf::amended_document(
@@ -125,17 +124,17 @@ FieldChanges recalculate(const pdfobj::Document& objects, const FieldIndex& fiel
 
 // Scripts may take seconds: a copy of the process runs them, and the engine goes on serving other
 // documents.
-FormEditResult change_and_list(pdf::Engine& engine, RequestKind kind,
-                               const std::string& document_id, const Change& change) {
+template <typename Work>
+FormEditResult change_and_list(pdf::Engine& engine, const std::string& document_id,
+                               const Work& work) {
+    constexpr RequestKind kind = RequestKind::CommitAndRecompute;
     FormEditResult result;
-    const auto work = [&](pdf::EngineDocument& document) {
-        result.values = change_values(document, change);
-    };
+    const auto make = [&](pdf::EngineDocument& document) { result.values = work(document); };
     const bool runs_scripts = engine.request(
         RequestKind::ReadDocument, document_id,
         [](pdf::EngineDocument& document) { return document.choice<FormScripts>().run; });
-    result.document = runs_scripts ? engine.change_apart(kind, document_id, work, result.values)
-                                   : engine.change_soon(kind, document_id, work, result.values);
+    result.document = runs_scripts ? engine.change_apart(kind, document_id, make, result.values)
+                                   : engine.change_soon(kind, document_id, make, result.values);
     result.summary = engine.request(RequestKind::ListFormFields, document_id, list_form_fields);
     return result;
 }
@@ -145,38 +144,40 @@ FormEditResult change_and_list(pdf::Engine& engine, RequestKind kind,
 FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& document_id,
                                     std::size_t page, std::size_t annot_index,
                                     const FormFieldPatch& patch, ValueCheck check) {
-    return change_and_list(
-        engine, RequestKind::CommitAndRecompute, document_id,
-        [&](const pdfobj::Document& objects, const FieldIndex& fields,
-            form_scripts::CalculationScripts* scripts,
-            ValueChange& change) -> std::optional<FieldChanges> {
-            const AddressedWidget addressed = widget_at(objects, page, annot_index);
-            change.refusal = validate(addressed, fields, patch, check, scripts);
-            if (change.refusal) return std::nullopt;
-            const bool is_typed = check == ValueCheck::FormatAndRange;
-            FieldChanges changes = fill_form_field(
-                fields, addressed.widget, is_typed ? within_limit(addressed, patch) : patch);
-            changes.add(recalculate(objects, fields, scripts, change));
-            return changes;
-        });
+    const auto fill = [&](const pdfobj::Document& objects, const FieldIndex& fields,
+                          form_scripts::CalculationScripts* scripts,
+                          ValueChange& change) -> std::optional<FieldChanges> {
+        const AddressedWidget addressed = widget_at(objects, page, annot_index);
+        change.refusal = validate(addressed, fields, patch, check, scripts);
+        if (change.refusal) return std::nullopt;
+        const bool is_typed = check == ValueCheck::FormatAndRange;
+        FieldChanges changes = fill_form_field(fields, addressed.widget,
+                                               is_typed ? within_limit(addressed, patch) : patch);
+        changes.add(recalculate(objects, fields, scripts, change));
+        return changes;
+    };
+    return change_and_list(engine, document_id, [&](pdf::EngineDocument& document) {
+        refuse_full_xfa(document);
+        return change_values(document, fill);
+    });
 }
 
 FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& document_id,
                                         bool enabled) {
-    engine.request(RequestKind::SetFormScriptsEnabled, document_id,
-                   [&](pdf::EngineDocument& document) {
-                       document.choice<FormScripts>().run = enabled;
-                       document.leave_unchanged();
-                   });
-    return change_and_list(engine, RequestKind::SetFormScriptsEnabled, document_id,
-                           [&](const pdfobj::Document& objects, const FieldIndex& fields,
+    engine.request(
+        RequestKind::SetFormScriptsEnabled, document_id,
+        [&](pdf::EngineDocument& document) { document.choice<FormScripts>().run = enabled; });
+    const auto calculate = [&](const pdfobj::Document& objects, const FieldIndex& fields,
                                form_scripts::CalculationScripts* scripts,
                                ValueChange& change) -> std::optional<FieldChanges> {
-                               if (!enabled) return std::nullopt;
-                               FieldChanges changes = recalculate(objects, fields, scripts, change);
-                               if (changes.widgets.empty()) return std::nullopt;
-                               return changes;
-                           });
+        if (!enabled) return std::nullopt;
+        FieldChanges changes = recalculate(objects, fields, scripts, change);
+        if (changes.widgets.empty()) return std::nullopt;
+        return changes;
+    };
+    return change_and_list(engine, document_id, [&](pdf::EngineDocument& document) {
+        return change_values(document, calculate);
+    });
 }
 
 FormFieldListing list_form_fields(pdf::EngineDocument& document) {
@@ -194,6 +195,7 @@ FormFieldListing list_form_fields(pdf::EngineDocument& document) {
 
 AffectedPages set_form_field_value(pdf::EngineDocument& document, std::size_t page,
                                    std::size_t annot_index, const FormFieldPatch& patch) {
+    refuse_full_xfa(document);
     const auto fill = [&](const pdfobj::Document& objects, const FieldIndex& fields, auto&&...) {
         return fill_form_field(fields, widget_at(objects, page, annot_index).widget, patch);
     };
@@ -201,6 +203,7 @@ AffectedPages set_form_field_value(pdf::EngineDocument& document, std::size_t pa
 }
 
 AffectedPages reset_form(pdf::EngineDocument& document) {
+    refuse_full_xfa(document);
     const auto reset = [](const pdfobj::Document&, const FieldIndex& fields, auto&&...) {
         return reset_form_fields(fields);
     };

@@ -33,7 +33,7 @@ export class DrawnWords {
   ) {
     const { control, element } = box;
     this.#picture.alt = '';
-    element.prepend(this.#picture);
+    element.append(this.#picture);
     // A click finds the letters where they are seen.
     control.addEventListener('pointerenter', () => void this.#draw());
     control.addEventListener('focus', () => void this.#begin());
