@@ -117,7 +117,7 @@ export class DrawnWords {
     const [width, height] = quarterTurns % 2 ? [down, across] : [across, down];
     const look = `${drawn.isItalic ? 'italic' : ''} ${drawn.isBold ? 'bold' : ''}`;
     pen.font = `${look} 100px ${families[drawn.typeface]}`;
-    const own = pen.measureText(words);
+    const own = pen.measureText(field.password ? '•'.repeat(words.length) : words);
     const { style } = control;
     style.font = `${look} ${points(size)} / ${lineHeight} ${families[drawn.typeface]}`;
     style.letterSpacing = points((drawn.width - (own.width * size) / 100) / Math.max(words.length, 1));

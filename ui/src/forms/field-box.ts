@@ -6,6 +6,7 @@ import { clearSelection } from '../viewer/page-tool';
 import { putAt } from '../viewer/places';
 import { type PlacedField, holdsValue, nameOf } from './fields';
 import type { Filling } from './filling';
+import { text } from './texts';
 
 const colourOf = (colour: FieldColour | null) =>
   colour ? `rgb(${colour.map((part) => Math.round(Math.min(Math.max(part, 0), 1) * 255)).join(' ')})` : '#000';
@@ -58,8 +59,8 @@ export class FieldBox {
     this.placed = placed;
     this.#place();
     this.element.classList.toggle('read-only', this.isFixed);
-    // What it says can be selected and copied. Without words it has no use for clicks and keys.
-    this.element.inert = this.isFixed && isWordless(placed.field);
+    // What it says can be selected and copied, and a locked field tells why it is. Others have no use for clicks.
+    this.element.inert = this.isFixed && !placed.field.readOnly && isWordless(placed.field);
     this.control.tabIndex = this.isFixed ? -1 : 0;
   }
 
@@ -89,11 +90,18 @@ export class FieldBox {
     this.#showMessage();
   }
 
+  /** Why it can't be filled in though others can. */
+  get #lock() {
+    const { readOnly, calculated } = this.placed.field;
+    if (!readOnly || this.filling.obstacle !== undefined) return undefined;
+    return calculated ? text().isCalculated : text().isLocked;
+  }
+
   #showMessage() {
     this.#message?.remove();
     this.#message = undefined;
     // The value is in the document: words that stayed would cover other fields for good.
-    const reason = this.#refusal ?? (this.isInUse ? this.#shortcoming : undefined);
+    const reason = this.#refusal ?? (this.isInUse ? (this.#shortcoming ?? this.#lock) : undefined);
     if (reason === undefined) return;
     const former = FieldBox.#speaking;
     if (former && former !== this) former.#message?.remove();

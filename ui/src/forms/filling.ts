@@ -36,9 +36,13 @@ const typedName = (key: string) => `field ${key}`;
 
 const valueOf = ({ value, selected }: FormField) => JSON.stringify([value, selected]);
 
-/** Many hints end in a full stop, or in a new line. */
-const saidOf = (field: FormField, message: string) =>
-  `${nameOf(field).replace(/[\s.:]+$/, '')}: ${failureText(message)}`;
+/** Many hints end in a full stop, or in a new line, and some are whole instructions. */
+const shortName = (field: FormField) =>
+  nameOf(field)
+    .replace(/(?<=^.{50}\S*)\s.*/s, ' …')
+    .replace(/[\s.:]+$/, '');
+
+const saidOf = (field: FormField, message: string) => `${shortName(field)}: ${failureText(message)}`;
 
 /** What the signal holds after its next change. */
 function nextOf<Value>(values: ReadonlySignal<Value>): Promise<Value> {
@@ -69,6 +73,7 @@ export class Filling {
   /** How many values of a field are on their way. */
   #underWay = new Map<string, number>();
   #warning?: string;
+  #reminder?: string;
 
   constructor(private document: OpenDocument) {
     this.fields = fieldsOf(document);
@@ -119,12 +124,22 @@ export class Filling {
     // By now there may be other words, which come next.
     if (refusal === undefined || typed.of(typedName(key)) !== words) return refusal === undefined;
     this.type(key, patch);
-    // Once more, as the document is saved or printed: the field may be far away by now.
-    const placed = this.refusals.peek().get(key) === refusal && this.fields.find(key);
-    if (placed) refuse(saidOf(placed.field, refusal));
+    if (this.refusals.peek().get(key) === refusal) this.#remind();
     // The keyboard stays where people are by now: what they type next is meant for there.
     this.#refuse(key, refusal);
     return false;
+  }
+
+  /** The document is saved or printed, and the fields may be far away by now. */
+  #remind() {
+    const refusals = this.refusals.peek();
+    const refused = this.fields.all.peek().filter(({ key }) => refusals.has(key));
+    if (refused.length === 0) return;
+    const { field, key } = refused[0]!;
+    if (this.#reminder !== undefined) withdrawNews(this.#reminder);
+    this.#reminder =
+      refused.length > 1 ? text().areRefused(refused.length, shortName(field)) : saidOf(field, refusals.get(key)!);
+    refuse(this.#reminder);
   }
 
   /** Answers why the value was not taken, if so. */

@@ -4,6 +4,10 @@ export const text = texts(
   {
     field: 'Form field',
     fieldIsGone: 'That form field no longer exists.',
+    isCalculated: 'The form fills this field in itself.',
+    isLocked: 'Whoever made the form allows no changes in this field.',
+    areRefused: (count: number, first: string) =>
+      `${count} fields don’t take what was typed there. They have a red frame; the first is “${first}”.`,
     signIn: (name: string) => `Sign here: ${name}`,
     buttonHasNoUse: 'This button does nothing here. If it should send the form, save it and send the file.',
     reset: 'Reset form',
@@ -20,6 +24,10 @@ export const text = texts(
   {
     field: 'Polje obrasca',
     fieldIsGone: 'Tog polja obrasca više nema.',
+    isCalculated: 'Obrazac sam popunjava ovo polje.',
+    isLocked: 'Autor obrasca ne dozvoljava izmene u ovom polju.',
+    areRefused: (count: number, first: string) =>
+      `Broj polja koja ne prihvataju ono što je u njima uneto: ${count}. Imaju crven okvir; prvo je „${first}“.`,
     signIn: (name: string) => `Potpišite ovde: ${name}`,
     buttonHasNoUse:
       'Ovo dugme ovde ne radi ništa. Ako treba da pošalje obrazac, sačuvajte ga i pošaljite datoteku.',
