@@ -6,10 +6,12 @@ import { type OpenDocument, type Page, changedPage } from '../documents/open-doc
 import { texts } from '../language/language';
 import { type Drawing, asInputs, without } from './drawings';
 
-const text = texts(
-  { typedIsRefused: 'What you were typing is not in the document yet. Correct it or take it back first.' },
-  { typedIsRefused: 'Ono što ste kucali još nije u dokumentu. Prvo to ispravite ili poništite.' },
-);
+const text = texts({
+  typedIsRefused: [
+    'What you were typing is not in the document yet. Correct it or take it back first.',
+    'Ono što ste kucali još nije u dokumentu. Prvo to ispravite ili poništite.',
+  ],
+});
 
 // Drawings are no part of their document. Commands that make something of what is shown find them all
 // the same, and know nothing of them.
