@@ -41,7 +41,7 @@ export async function withRecordedDrawings<Made>(
   await document.settled();
   const drawings = asInputs(document.drawings.recorded, document.pages.peek());
   if (drawings.length === 0) return make(document.id);
-  const copy = await copyWithDrawings(document.id, drawings);
+  const copy = await copyWithDrawings(document.id, { drawings });
   try {
     return await make(copy);
   } finally {
@@ -67,10 +67,10 @@ export function changeWithDrawings<Answer extends Changed>(
     if (drawings.length === 0) return run();
     const before = await snapshotDocument(document.id);
     try {
-      await layDrawings(document.id, drawings);
+      await layDrawings(document.id, { drawings });
       return await run();
     } catch (failure) {
-      await restoreDocument(document.id, before);
+      await restoreDocument(document.id, { bytes: before });
       throw failure;
     } finally {
       before.release();

@@ -18,7 +18,7 @@ const text = texts({
 /** For files whose exact names the save dialog has not asked about; commands simply replace them. */
 export async function mayOverwrite(paths: string[]) {
   refuseOpenFiles(paths);
-  const present = (await fileSizes(paths)).filter((size) => size !== null).length;
+  const present = (await fileSizes({ paths })).filter((size) => size !== null).length;
   return present === 0 || confirm(text().question(present), text().replace);
 }
 

@@ -60,8 +60,8 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
     if (!folder || !mode) return false;
     const name = document.baseName;
     if (!(await mayOverwrite(numberedFiles(folder, name, Array(fileCount).keys(), 'pdf')))) return false;
-    const attachments = await attachmentsLeftBehind(document.id, null, mode);
-    const files = await splitDocument(document.id, mode, folder, name);
+    const attachments = await attachmentsLeftBehind(document.id, { indices: null, mode });
+    const files = await splitDocument(document.id, { mode, outputDir: folder, baseName: name });
     notifyWritten(() => text().done(files.length) + leftOut(document, attachments), files[0]!);
     return true;
   }

@@ -86,12 +86,13 @@ export async function asInTab<Taken extends { losses: readonly Loss[] }>(
   const losses = await lossesOf(document);
   const copy = await asShown(document.id, async (sourceId) => {
     const pages = document.pages.peek().map((_, pageIndex) => ({ sourceId, pageIndex, rotation: 0 }));
-    return combineDocuments({ pages, bookmarks: await listBookmarks(sourceId), outputPath: null });
+    const bookmarks = await listBookmarks(sourceId);
+    return combineDocuments({ request: { pages, bookmarks, outputPath: null } });
   });
   try {
     return { ...(await take(copy!)), losses };
   } finally {
-    await discardTemporaryFile(copy!);
+    await discardTemporaryFile({ path: copy! });
   }
 }
 
