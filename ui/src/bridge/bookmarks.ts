@@ -1,4 +1,4 @@
-import { command } from './command';
+import { documentCommand } from './command';
 import type { Changed } from './documents';
 
 export interface BookmarkNode {
@@ -8,17 +8,10 @@ export interface BookmarkNode {
   children: BookmarkNode[];
 }
 
-export const listBookmarks = command<[documentId: string], BookmarkNode[]>(
-  'list_bookmarks',
-  'documentId',
-);
+export const listBookmarks = documentCommand<BookmarkNode[]>('list_bookmarks');
 
 /**
  * Replaces them all. What else the file tells of an entry, such as its colour and exact place, stays
  * with those that can be recognised: so one edit at a time.
  */
-export const setBookmarks = command<[documentId: string, bookmarks: BookmarkNode[]], Changed>(
-  'set_bookmarks',
-  'documentId',
-  'bookmarks',
-);
+export const setBookmarks = documentCommand<Changed, { bookmarks: BookmarkNode[] }>('set_bookmarks');

@@ -1,4 +1,4 @@
-import { command } from './command';
+import { documentCommand } from './command';
 
 /** A rectangle in fractions of a page's box, from its top left corner; y grows downwards. */
 export interface Rect {
@@ -20,4 +20,4 @@ export interface PagePlace {
   rotation: number;
 }
 
-export const pagePlaces = command<[documentId: string], PagePlace[]>('page_places', 'documentId');
+export const pagePlaces = documentCommand<PagePlace[]>('page_places');

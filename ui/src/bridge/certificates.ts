@@ -29,32 +29,24 @@ interface CardCertificate {
   details: CertificateInfo;
 }
 
-export const loadCertificate = command<[path: string, password: string], CertificateInfo>(
+export const loadCertificate = command<CertificateInfo, { path: string; password: string }>(
   'load_certificate',
-  'path',
-  'password',
 );
 
-export const unloadCertificate = command<[certificateId: string], null>(
-  'unload_certificate',
-  'certificateId',
-);
+export const unloadCertificate = command<null, { certificateId: string }>('unload_certificate');
 
-export const listSystemCertificates = command<[], SystemCertificate[]>('list_system_certificates');
+export const listSystemCertificates = command<SystemCertificate[]>('list_system_certificates');
 
-export const loadSystemCertificate = command<[certificateId: string], CertificateInfo>(
+export const loadSystemCertificate = command<CertificateInfo, { certificateId: string }>(
   'load_system_certificate',
-  'certificateId',
 );
 
 // Cards of all drivers that the system knows.
 
-export const listCardCertificates = command<[], CardCertificate[]>('list_card_certificates');
+export const listCardCertificates = command<CardCertificate[]>('list_card_certificates');
 
-export const loadCardCertificate = command<[slotId: number, certId: string], CertificateInfo>(
+export const loadCardCertificate = command<CertificateInfo, { slotId: number; certId: string }>(
   'load_card_certificate',
-  'slotId',
-  'certId',
 );
 
-export const cardScanReport = command<[language: string], string>('card_scan_report', 'language');
+export const cardScanReport = command<string, { language: string }>('card_scan_report');

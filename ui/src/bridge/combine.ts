@@ -17,24 +17,18 @@ interface FolderFile {
   sizeBytes: number;
 }
 
-export const addCombineSource = command<[path: string], CombineSource>(
-  'combine_add_source',
-  'path',
-);
+export const addCombineSource = command<CombineSource, { path: string }>('combine_add_source');
 
-export const listCombinableFiles = command<[path: string], FolderFile[]>(
-  'combine_list_folder',
-  'path',
-);
+export const listCombinableFiles = command<FolderFile[], { path: string }>('combine_list_folder');
 
 export const combineDocuments = command<
-  [
+  string | null,
+  {
     request: {
       pages: { sourceId: string; pageIndex: number; rotation: number }[];
       bookmarks: BookmarkNode[];
       /** Null for a new document: then the answer is its temporary file. */
       outputPath: string | null;
-    },
-  ],
-  string | null
->('combine_documents', 'request');
+    };
+  }
+>('combine_documents');

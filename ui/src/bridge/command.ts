@@ -3,21 +3,25 @@ import type { CommandName } from '../../native-names';
 // How the page calls commands; each domain has a file of its own beside this one.
 
 /** Functions among the arguments hear of the progress. */
-export function invoke<Answer>(name: CommandName, args: Record<string, unknown>) {
+export function invoke<Answer>(name: CommandName, args: object) {
   const sent = Object.entries(args).map(([key, value]) => [
     key,
-    typeof value === 'function' ? window.orvan.channel(value as never) : value,
+    typeof value === 'function' ? window.orvan.channel(value) : value,
   ]);
   return window.orvan.invoke<Answer>(name, Object.fromEntries(sent));
 }
 
-/** `keys` are the names under which the command takes the arguments. */
-export function command<Arguments extends unknown[], Answer>(
-  name: CommandName,
-  ...keys: { [Index in keyof Arguments]-?: string }
-) {
-  return (...values: Arguments) =>
-    invoke<Answer>(name, Object.fromEntries(keys.map((key, index) => [key, values[index]])));
+type Given<Arguments> = object extends Arguments ? [given?: Arguments] : [given: Arguments];
+
+/** `Arguments` are named as the command takes them. */
+export function command<Answer, Arguments = object>(name: CommandName) {
+  return (...[given]: Given<Arguments>) => invoke<Answer>(name, given ?? {});
+}
+
+/** On an open document, whose id comes first. */
+export function documentCommand<Answer, Arguments = object>(name: CommandName) {
+  return (documentId: string, ...[given]: Given<Arguments>) =>
+    invoke<Answer>(name, { documentId, ...given });
 }
 
 type Reading = <Made>(id: string, read: (id: string) => Promise<Made>) => Promise<Made>;
@@ -32,13 +36,10 @@ export function readDocumentsWith(own: Reading) {
 /** What people have drawn is not in the document itself: `read` gets the id of one that has it. */
 export const asShown: Reading = (id, read) => reading(id, read);
 
-/** For commands that make something of a document, as it is shown. Its id comes first. */
-export function readingCommand<Others extends unknown[], Answer>(
-  name: CommandName,
-  ...keys: { [Index in keyof Others]-?: string }
-) {
-  const run = command<[string, ...Others], Answer>(name, 'documentId', ...(keys as never));
-  return (id: string, ...others: Others) => asShown(id, (shown) => run(shown, ...others));
+/** For commands that make something of a document, as it is shown. */
+export function readingCommand<Answer, Arguments = object>(name: CommandName) {
+  const run = documentCommand<Answer, Arguments>(name);
+  return (id: string, ...given: Given<Arguments>) => asShown(id, (shown) => run(shown, ...given));
 }
 
 /** How far long work has come. */

@@ -1,5 +1,5 @@
 import type { Rect } from './boxes';
-import { command } from './command';
+import { documentCommand } from './command';
 import type { Changed } from './documents';
 
 export interface CommentItem {
@@ -65,20 +65,15 @@ export const isWordless = ({ root, replies }: CommentThread) =>
 export const isMereDrawing = (thread: CommentThread) =>
   thread.root.kind === 'markup' && isWordless(thread);
 
-export const mutateComments = command<
-  [documentId: string, op: CommentMutation],
-  Changed & { affectedPages: number[]; summary: CommentSummary }
->('mutate_comments', 'documentId', 'op');
+export const mutateComments = documentCommand<
+  Changed & { affectedPages: number[]; summary: CommentSummary },
+  { op: CommentMutation }
+>('mutate_comments');
 
 /** The comments, and the drawings without words, which are none. */
-export const listMarkup = command<[documentId: string], CommentSummary>(
-  'list_markup',
-  'documentId',
-);
+export const listMarkup = documentCommand<CommentSummary>('list_markup');
 
 /** The same as somebody has signed it; `signedLength` is told of each signature. */
-export const listSignedMarkup = command<[documentId: string, signedLength: number], CommentSummary>(
+export const listSignedMarkup = documentCommand<CommentSummary, { signedLength: number }>(
   'list_signed_markup',
-  'documentId',
-  'signedLength',
 );

@@ -1,4 +1,4 @@
-import { command } from './command';
+import { command, documentCommand } from './command';
 import type { AnnotationInput } from './drawings';
 
 export interface PageSize {
@@ -43,79 +43,45 @@ export type DocumentProperties = { [Key in keyof DocumentInfo]: string | null } 
   sizeBytes: number;
 };
 
-export const openPdf = command<[path: string, opId: string, password?: string], OpenedDocument>(
-  'open_pdf',
-  'path',
-  'opId',
-  'password',
-);
+export const openPdf = command<OpenedDocument, { path: string; opId: string; password?: string }>('open_pdf');
 
-export const cancelOpen = command<[opId: string], null>('cancel_open', 'opId');
+export const cancelOpen = command<null, { opId: string }>('cancel_open');
 
-export const closePdf = command<[documentId: string], null>('close_pdf', 'documentId');
+export const closePdf = documentCommand<null>('close_pdf');
 
 /** Answers why the drawings are not in the file, if that is so: it has all the rest. */
-export const saveDocument = command<
-  [
-    documentId: string,
-    outputPath: string,
-    meta: DocumentInfo | null,
-    onlyIfUnchanged: boolean,
-    drawings: AnnotationInput[],
-  ],
-  string | null
->('save_document', 'documentId', 'outputPath', 'meta', 'onlyIfUnchanged', 'drawings');
+export const saveDocument = documentCommand<
+  string | null,
+  { outputPath: string; meta: DocumentInfo | null; onlyIfUnchanged: boolean; drawings: AnnotationInput[] }
+>('save_document');
 
 /** Makes what the page has drawn part of the open document itself. */
-export const layDrawings = command<[documentId: string, drawings: AnnotationInput[]], DocumentMeta>(
-  'lay_drawings',
-  'documentId',
-  'drawings',
-);
+export const layDrawings = documentCommand<DocumentMeta, { drawings: AnnotationInput[] }>('lay_drawings');
 
 /** Opens another document, which has the drawings in it. Answers its id. */
-export const copyWithDrawings = command<[documentId: string, drawings: AnnotationInput[]], string>(
+export const copyWithDrawings = documentCommand<string, { drawings: AnnotationInput[] }>(
   'copy_with_drawings',
-  'documentId',
-  'drawings',
 );
 
 /** Whether something else stands there now than what this document was read from or saved as. */
-export const isFileReplaced = command<[documentId: string, path: string], boolean>(
-  'is_file_replaced',
-  'documentId',
-  'path',
-);
+export const isFileReplaced = documentCommand<boolean, { path: string }>('is_file_replaced');
 
-export const isDocumentDirty = command<[documentId: string], boolean>(
-  'is_document_dirty',
-  'documentId',
-);
+export const isDocumentDirty = documentCommand<boolean>('is_document_dirty');
 
-export const snapshotDocument = command<[documentId: string], KeptBytes>(
-  'snapshot_document',
-  'documentId',
-);
+export const snapshotDocument = documentCommand<KeptBytes>('snapshot_document');
 
-export const restoreDocument = command<[documentId: string, bytes: KeptBytes], DocumentMeta>(
+export const restoreDocument = documentCommand<DocumentMeta, { bytes: KeptBytes }>(
   'restore_document_from_bytes',
-  'documentId',
-  'bytes',
 );
 
-export const documentProperties = command<[path: string, documentId?: string], DocumentProperties>(
+export const documentProperties = command<DocumentProperties, { path: string; documentId?: string }>(
   'document_properties',
-  'path',
-  'documentId',
 );
 
 /** In bytes; null for a file that is not there. */
-export const fileSizes = command<[paths: string[]], (number | null)[]>('file_sizes', 'paths');
+export const fileSizes = command<(number | null)[], { paths: string[] }>('file_sizes');
 
-export const isDocumentSigned = command<[documentId: string], boolean>(
-  'is_document_signed',
-  'documentId',
-);
+export const isDocumentSigned = documentCommand<boolean>('is_document_signed');
 
 /** Of a damaged file: its end, and perhaps pages with it; or pages that it states to have. */
 export type MissingPart = 'end' | 'pages' | 'parts';
@@ -123,7 +89,4 @@ export type MissingPart = 'end' | 'pages' | 'parts';
 /** What does not come along with the pages that are taken out of a file. */
 export type Loss = MissingPart | 'protection' | 'signatures';
 
-export const missingPart = command<[documentId: string], MissingPart | null>(
-  'missing_part',
-  'documentId',
-);
+export const missingPart = documentCommand<MissingPart | null>('missing_part');

@@ -64,5 +64,5 @@ it('has no text that the native code does not know', () => {
   const unknown = knownFailures
     .filter(([english]) => !all.some((text) => matchTemplate(text, english)))
     .map(([english]) => english);
-  expect(unknown.sort()).toEqual(systemTexts.map(([english]) => english).sort());
+  expect(unknown.sort()).toEqual(Object.keys(systemTexts).sort());
 });

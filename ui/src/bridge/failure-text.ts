@@ -2,10 +2,10 @@ import type { FailureCode } from '../../native-names';
 import { language } from '../language/language';
 
 /**
- * Messages of the commands and their Serbian form; "{}" stands for a value. The commands keep their
- * words, which are at times those of a developer: `plain` is what people read then in English.
+ * Messages of the commands, each with its Serbian form; "{}" stands for a value. The commands keep their
+ * words, which are at times those of a developer: people then read others in English, too.
  */
-export type FailureTexts = [english: string, serbian: string, plain?: string][];
+export type FailureTexts = Record<string, string | readonly [english: string, serbian: string]>;
 
 /** Every file in `failures` has those of one domain. */
 const modules = import.meta.glob<FailureTexts>('./failures/*.ts', {
@@ -15,7 +15,7 @@ const modules = import.meta.glob<FailureTexts>('./failures/*.ts', {
 
 /** Where two fit, the one that says more of the message comes first. */
 export const knownFailures = Object.values(modules)
-  .flat()
+  .flatMap((texts) => Object.entries(texts))
   .sort(([a], [b]) => b.length - a.length);
 
 // What the page refuses by itself, as the commands would.
@@ -34,11 +34,11 @@ export function failureText(failure: unknown): string {
 }
 
 function inWords(text: string): string {
-  for (const [english, serbian, plain = english] of knownFailures) {
-    const values = matchTemplate(text, english);
+  for (const [message, words] of knownFailures) {
+    const values = matchTemplate(text, message);
     if (!values) continue;
-    const words = language.value === 'sr' ? serbian : plain;
-    return words.replaceAll('{}', () => inWords(values.shift() ?? ''));
+    const [english, serbian] = typeof words === 'string' ? [message, words] : words;
+    return (language.value === 'sr' ? serbian : english).replaceAll('{}', () => inWords(values.shift() ?? ''));
   }
   return text;
 }

@@ -1,5 +1,5 @@
 import type { Rect } from './boxes';
-import { command, invoke } from './command';
+import { documentCommand, invoke } from './command';
 import type { Changed } from './documents';
 
 export type FieldKind =
@@ -72,10 +72,7 @@ export interface FormListing {
   hasScripts: boolean;
 }
 
-export const listFormFields = command<[documentId: string], FormListing>(
-  'list_form_fields',
-  'documentId',
-);
+export const listFormFields = documentCommand<FormListing>('list_form_fields');
 
 /** With the pages that may look otherwise now. */
 export type FormChanged = Changed & { affectedPages: number[] };
@@ -101,10 +98,10 @@ export interface TypedField {
 }
 
 /** `scale` counts the picture's pixels for a point. */
-export const typedField = command<
-  [documentId: string, page: number, annotIndex: number, words: string, scale: number],
-  TypedField
->('typed_field', 'documentId', 'page', 'annotIndex', 'words', 'scale');
+export const typedField = documentCommand<
+  TypedField,
+  { page: number; annotIndex: number; words: string; scale: number }
+>('typed_field');
 
 export type FieldPatch =
   | { kind: 'text'; value: string }
@@ -138,16 +135,11 @@ export const commitField = (
 };
 
 /** Once they run, all fields are calculated. */
-export const setFormScriptsEnabled = command<[documentId: string, enabled: boolean], FormEdit>(
+export const setFormScriptsEnabled = documentCommand<FormEdit, { enabled: boolean }>(
   'set_form_scripts_enabled',
-  'documentId',
-  'enabled',
 );
 
-export const resetFormFields = command<[documentId: string], FormChanged>(
-  'reset_form_fields',
-  'documentId',
-);
+export const resetFormFields = documentCommand<FormChanged>('reset_form_fields');
 
 export interface NewFieldOptions {
   /** Radio buttons with the same one belong together; a new name begins a group. */
@@ -156,10 +148,10 @@ export interface NewFieldOptions {
   export?: string;
 }
 
-export const createFormField = command<
-  [documentId: string, page: number, rect: Rect, kind: FieldKind, opts: NewFieldOptions],
-  FormChanged
->('create_form_field', 'documentId', 'page', 'rect', 'kind', 'opts');
+export const createFormField = documentCommand<
+  FormChanged,
+  { page: number; rect: Rect; kind: FieldKind; opts: NewFieldOptions }
+>('create_form_field');
 
 /** What is left out stays as it is. Empty texts and lists, and a `maxLen` of 0, remove what was there. */
 export interface FieldProperties {
@@ -185,35 +177,30 @@ export interface FieldProperties {
   caption?: string;
 }
 
-export const updateFormField = command<
-  [documentId: string, page: number, annotIndex: number, props: FieldProperties],
-  FormChanged
->('update_form_field', 'documentId', 'page', 'annotIndex', 'props');
+export const updateFormField = documentCommand<
+  FormChanged,
+  { page: number; annotIndex: number; props: FieldProperties }
+>('update_form_field');
 
 type FieldMove = Pick<FormField, 'page' | 'annotIndex' | 'rect'>;
 
 /** All of them or none. */
-export const batchMoveFormFields = command<[documentId: string, moves: FieldMove[]], FormChanged>(
+export const batchMoveFormFields = documentCommand<FormChanged, { moves: FieldMove[] }>(
   'batch_move_form_fields',
-  'documentId',
-  'moves',
 );
 
 /** `widgetOrder` names every field of the page once, by its `annotIndex`. */
 export type TabOrder = { mode: 'rows' | 'columns' } | { mode: 'manual'; widgetOrder: number[] };
 
-export const setFormTabOrder = command<
-  [documentId: string, page: number, mode: TabOrder],
-  FormChanged
->('set_form_tab_order', 'documentId', 'page', 'mode');
+export const setFormTabOrder = documentCommand<FormChanged, { page: number; mode: TabOrder }>(
+  'set_form_tab_order',
+);
 
-export const deleteFormField = command<
-  [documentId: string, page: number, annotIndex: number],
-  FormChanged
->('delete_form_field', 'documentId', 'page', 'annotIndex');
+export const deleteFormField = documentCommand<FormChanged, { page: number; annotIndex: number }>(
+  'delete_form_field',
+);
 
 /** The copy is the last of its page, and lies a little aside. */
-export const duplicateFormField = command<
-  [documentId: string, page: number, annotIndex: number],
-  FormChanged
->('duplicate_form_field', 'documentId', 'page', 'annotIndex');
+export const duplicateFormField = documentCommand<FormChanged, { page: number; annotIndex: number }>(
+  'duplicate_form_field',
+);

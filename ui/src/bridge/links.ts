@@ -1,5 +1,5 @@
 import type { Rect } from './boxes';
-import { command } from './command';
+import { documentCommand } from './command';
 import type { Changed } from './documents';
 
 /** A link to an address outside the document. */
@@ -11,20 +11,11 @@ export interface Link {
   url: string;
 }
 
-export const listLinksPages = command<
-  [documentId: string, pages: number[]],
-  [page: number, links: Link[]][]
->('list_links_pages', 'documentId', 'pages');
+export const listLinksPages = documentCommand<[page: number, links: Link[]][], { pages: number[] }>(
+  'list_links_pages',
+);
 
 /** Only http, https and mailto are taken. */
-export const addLink = command<
-  [documentId: string, page: number, rect: Rect, url: string],
-  Changed
->('add_link', 'documentId', 'page', 'rect', 'url');
+export const addLink = documentCommand<Changed, { page: number; rect: Rect; url: string }>('add_link');
 
-export const removeLink = command<[documentId: string, page: number, index: number], Changed>(
-  'remove_link',
-  'documentId',
-  'page',
-  'index',
-);
+export const removeLink = documentCommand<Changed, { page: number; index: number }>('remove_link');

@@ -1,4 +1,4 @@
-import { command, invoke } from './command';
+import { command, documentCommand, invoke } from './command';
 import type { ContentChanged } from './documents';
 
 export interface OcrLanguage {
@@ -48,30 +48,23 @@ interface OcrResult extends ContentChanged {
   cancelled: boolean;
 }
 
-export const runOcr = command<
-  [documentId: string, spec: OcrSpec, onProgress: (progress: OcrProgress) => void],
-  OcrResult
->('run_ocr', 'documentId', 'spec', 'onProgress');
+export const runOcr = documentCommand<
+  OcrResult,
+  { spec: OcrSpec; onProgress: (progress: OcrProgress) => void }
+>('run_ocr');
 
-export const cancelOcr = command<[jobId: number], boolean>('cancel_ocr', 'jobId');
+export const cancelOcr = command<boolean, { jobId: number }>('cancel_ocr');
 
-export const isOcrAvailable = command<[], boolean>('ocr_engine_available');
+export const isOcrAvailable = command<boolean>('ocr_engine_available');
 
-export const listOcrLanguages = command<[], OcrLanguage[]>('list_ocr_languages');
+export const listOcrLanguages = command<OcrLanguage[]>('list_ocr_languages');
 
 /** Answers all languages with the new one. */
-export const importOcrLanguage = command<[path: string], OcrLanguage[]>(
-  'import_ocr_language',
-  'path',
-);
+export const importOcrLanguage = command<OcrLanguage[], { path: string }>('import_ocr_language');
 
 export type PageClass = 'visibleText' | 'invisibleOcrOnly' | 'imageOnly' | 'empty';
 
-export const ocrPageClass = command<[documentId: string, page: number], PageClass>(
-  'ocr_page_class',
-  'documentId',
-  'page',
-);
+export const ocrPageClass = documentCommand<PageClass, { page: number }>('ocr_page_class');
 
 export interface OcrCorrection {
   page: number;
@@ -81,14 +74,14 @@ export interface OcrCorrection {
   newText: string;
 }
 
-const applyCorrections = command<
-  [documentId: string, corrections: readonly (OcrCorrection & { remove: boolean })[]],
-  ContentChanged
->('apply_ocr_corrections', 'documentId', 'corrections');
+const applyCorrections = documentCommand<
+  ContentChanged,
+  { corrections: readonly (OcrCorrection & { remove: boolean })[] }
+>('apply_ocr_corrections');
 export const applyOcrCorrections = (documentId: string, corrections: readonly OcrCorrection[]) =>
   applyCorrections(
     documentId,
-    corrections.map((one) => ({ ...one, remove: one.newText === '' })),
+    { corrections: corrections.map((one) => ({ ...one, remove: one.newText === '' })) },
   );
 
 export interface OcrFileResult {

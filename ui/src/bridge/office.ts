@@ -8,7 +8,7 @@ export type EngineStatus =
   /** "system" is the system's own, "env" one that a variable names. */
   | { state: 'ready'; version: string };
 
-export const engineStatus = command<[], EngineStatus>('office_engine_status');
+export const engineStatus = command<EngineStatus>('office_engine_status');
 
 /** What the server of components has; `size` is in bytes. */
 export interface EngineOffer {
@@ -16,28 +16,26 @@ export interface EngineOffer {
   size: number;
 }
 
-export const engineOffer = command<[], EngineOffer>('office_engine_manifest');
+export const engineOffer = command<EngineOffer>('office_engine_manifest');
 
 export type InstallStep =
   /** `total` is 0 while unknown. */
   { stage: 'downloading'; bytes: number; total: number } | { stage: 'verifying' | 'installing' };
 
-export const installEngine = command<[onStep: (step: InstallStep) => void], EngineStatus>(
+export const installEngine = command<EngineStatus, { onProgress: (step: InstallStep) => void }>(
   'office_engine_install',
-  'onProgress',
 );
 
-export const cancelInstall = command<[], boolean>('office_engine_cancel_install');
+export const cancelInstall = command<boolean>('office_engine_cancel_install');
 
-export const removeEngine = command<[], null>('office_engine_remove');
+export const removeEngine = command<null>('office_engine_remove');
 
 export type ConversionStep =
   { stage: 'queued'; jobId: number } | { stage: 'converting' | 'finishing' };
 
 /** Answers the path of a temporary PDF file. */
-export const convertOffice = command<
-  [path: string, onStep: (step: ConversionStep) => void],
-  string
->('convert_office_to_pdf', 'path', 'onProgress');
+export const convertOffice = command<string, { path: string; onProgress: (step: ConversionStep) => void }>(
+  'convert_office_to_pdf',
+);
 
-export const cancelConversion = command<[jobId: number], boolean>('office_convert_cancel', 'jobId');
+export const cancelConversion = command<boolean, { jobId: number }>('office_convert_cancel');

@@ -1,5 +1,5 @@
 import type { PointBox, Rect } from './boxes';
-import { command, readingCommand } from './command';
+import { documentCommand, readingCommand } from './command';
 import type { Changed, Loss } from './documents';
 
 export interface PageCrop {
@@ -13,73 +13,52 @@ export interface PageCrop {
 export type SplitMode =
   { kind: 'everyN'; value: number } | { kind: 'ranges'; value: [start: number, end: number][] };
 
-export const rotatePages = command<[documentId: string, indices: number[], delta: number], Changed>(
-  'rotate_pages',
-  'documentId',
-  'indices',
-  'delta',
+export const rotatePages = documentCommand<Changed, { indices: number[]; delta: number }>('rotate_pages');
+
+export const deletePages = documentCommand<Changed, { indices: number[] }>('delete_pages');
+
+export const movePages = documentCommand<Changed, { newOrder: number[] }>('move_pages');
+
+export const duplicatePages = documentCommand<Changed & { insertedIndices: number[] }, { indices: number[] }>(
+  'duplicate_pages',
 );
 
-export const deletePages = command<[documentId: string, indices: number[]], Changed>(
-  'delete_pages',
-  'documentId',
-  'indices',
-);
-
-export const movePages = command<[documentId: string, newOrder: number[]], Changed>(
-  'move_pages',
-  'documentId',
-  'newOrder',
-);
-
-export const duplicatePages = command<
-  [documentId: string, indices: number[]],
-  Changed & { insertedIndices: number[] }
->('duplicate_pages', 'documentId', 'indices');
-
-export const insertBlankPage = command<
-  [documentId: string, atIndex: number, widthPts: number, heightPts: number],
-  Changed
->('insert_blank_page', 'documentId', 'atIndex', 'widthPts', 'heightPts');
+export const insertBlankPage = documentCommand<
+  Changed,
+  { atIndex: number; widthPts: number; heightPts: number }
+>('insert_blank_page');
 
 /** `endsStandardsClaim`: the document said until now that it was PDF/A or PDF/UA. */
 type Inserted = Changed & { insertedCount: number; losses: Loss[]; endsStandardsClaim: boolean };
 
-export const insertPagesFromFile = command<
-  [documentId: string, atIndex: number, path: string],
-  Inserted
->('insert_pages_from_file', 'documentId', 'atIndex', 'path');
+export const insertPagesFromFile = documentCommand<Inserted, { atIndex: number; path: string }>(
+  'insert_pages_from_file',
+);
 
-export const replacePages = command<
-  [documentId: string, start: number, count: number, path: string],
-  Inserted
->('replace_pages', 'documentId', 'start', 'count', 'path');
+export const replacePages = documentCommand<Inserted, { start: number; count: number; path: string }>(
+  'replace_pages',
+);
 
 /** `rect` is in fractions of the media box, before the page is turned. */
-export const cropPages = command<
-  [documentId: string, indices: number[], rect: Rect],
-  Changed & { previous: PageCrop[] }
->('crop_pages', 'documentId', 'indices', 'rect');
+export const cropPages = documentCommand<
+  Changed & { previous: PageCrop[] },
+  { indices: number[]; rect: Rect }
+>('crop_pages');
 
-export const restoreCrops = command<[documentId: string, crops: PageCrop[]], Changed>(
-  'restore_crops',
-  'documentId',
-  'crops',
-);
+export const restoreCrops = documentCommand<Changed, { crops: PageCrop[] }>('restore_crops');
 
 /** With `unsigned`, what signatures show on the pages is left out as well. */
 export const extractPages = readingCommand<
-  [indices: number[], outputPath: string, unsigned?: boolean],
-  null
->('extract_pages', 'indices', 'outputPath', 'unsigned');
+  null,
+  { indices: number[]; outputPath: string; unsigned?: boolean }
+>('extract_pages');
 
 /** The names of attached files that extracting these pages, or splitting like this, leaves out. */
-export const attachmentsLeftBehind = readingCommand<
-  [indices: number[] | null, mode?: SplitMode],
-  string[]
->('attachments_left_behind', 'indices', 'mode');
+export const attachmentsLeftBehind = readingCommand<string[], { indices: number[] | null; mode?: SplitMode }>(
+  'attachments_left_behind',
+);
 
 export const splitDocument = readingCommand<
-  [mode: SplitMode, outputDir: string, baseName: string],
-  string[]
->('split_document', 'mode', 'outputDir', 'baseName');
+  string[],
+  { mode: SplitMode; outputDir: string; baseName: string }
+>('split_document');

@@ -32,10 +32,9 @@ interface Preflight {
   report: { aggregateStatus: 'ready' | 'blocked' | 'indeterminate'; checks: PreflightCheck[] };
 }
 
-export const preflightSigning = command<[request: PreflightRequest], Preflight>(
+export const preflightSigning = command<Preflight, { request: PreflightRequest }>(
   'preflight_certificate_signing',
-  'request',
 );
 
 /** Fails with the reason why there is no list, by which portals judge certificates. */
-export const refreshTrustList = command<[], unknown>('refresh_serbian_trust_list');
+export const refreshTrustList = command<unknown>('refresh_serbian_trust_list');

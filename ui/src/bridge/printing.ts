@@ -1,5 +1,5 @@
 import type { OpenedDocument } from './documents';
-import { command, invoke } from './command';
+import { command, documentCommand, invoke } from './command';
 
 export interface Printer {
   name: string;
@@ -40,23 +40,17 @@ export interface PrintSettings {
   customPaperUnit: 'mm' | 'in';
 }
 
-export const listPrinters = command<[], Printer[]>('list_printers');
+export const listPrinters = command<Printer[]>('list_printers');
 
 /** What the printer calls the paper that it takes when nobody says which; "" where it does not tell. */
-export const printerPaper = command<[printerName: string], string>('printer_paper', 'printerName');
+export const printerPaper = command<string, { printerName: string }>('printer_paper');
 
-export const openPrinterSettings = command<[printerName: string], null>(
-  'open_printer_properties',
-  'printerName',
-);
+export const openPrinterSettings = command<null, { printerName: string }>('open_printer_properties');
 
 /** A second open document, whole and without a password, until it is cleaned up. */
-export const preparePrinting = command<[documentId: string], OpenedDocument>(
-  'prepare_print_document',
-  'documentId',
-);
+export const preparePrinting = documentCommand<OpenedDocument>('prepare_print_document');
 
-export const endPrinting = command<[copyId: string], null>('cleanup_print_document', 'documentId');
+export const endPrinting = documentCommand<null>('cleanup_print_document');
 
 export function printDocument(
   documentId: string,
@@ -71,14 +65,10 @@ export function printDocument(
 }
 
 /** The PDF that another program has printed for this one; null when there is none left. */
-export const takePrintCapture = command<[], string | null>('take_launch_print_capture');
+export const takePrintCapture = command<string | null>('take_launch_print_capture');
 
-export const validateCapturedPdf = command<[path: string], null>('validate_captured_pdf', 'path');
+export const validateCapturedPdf = command<null, { path: string }>('validate_captured_pdf');
 
-export const finalizePrintCapture = command<[temp: string, target: string], null>(
-  'finalize_print_capture',
-  'temp',
-  'target',
-);
+export const finalizePrintCapture = command<null, { temp: string; target: string }>('finalize_print_capture');
 
-export const discardPrintCapture = command<[temp: string], null>('discard_print_capture', 'temp');
+export const discardPrintCapture = command<null, { temp: string }>('discard_print_capture');

@@ -1,4 +1,4 @@
-import { command, readingCommand } from './command';
+import { command, documentCommand, readingCommand } from './command';
 
 export interface Permissions {
   print: boolean;
@@ -10,29 +10,16 @@ export interface Permissions {
 }
 
 export const protectDocument = readingCommand<
-  [
-    userPassword: string | null,
-    ownerPassword: string | null,
-    permissions: Permissions,
-    outputPath: string,
-  ],
-  null
->('protect_document', 'userPassword', 'ownerPassword', 'permissions', 'outputPath');
+  null,
+  { userPassword: string | null; ownerPassword: string | null; permissions: Permissions; outputPath: string }
+>('protect_document');
 
-export const unlockDocument = command<
-  [inputPath: string, password: string, outputPath: string],
-  null
->('unlock_document', 'inputPath', 'password', 'outputPath');
+export const unlockDocument = command<null, { inputPath: string; password: string; outputPath: string }>(
+  'unlock_document',
+);
 
 /** Fails as `unlockDocument` would, and writes nothing. */
-export const checkUnlocking = command<[path: string, password: string], null>(
-  'check_unlocking',
-  'path',
-  'password',
-);
+export const checkUnlocking = command<null, { path: string; password: string }>('check_unlocking');
 
 /** What the owner of the document allows here. */
-export const documentPermissions = command<[documentId: string], Permissions & { all: boolean }>(
-  'document_permissions',
-  'documentId',
-);
+export const documentPermissions = documentCommand<Permissions & { all: boolean }>('document_permissions');

@@ -1,5 +1,5 @@
 import type { Rect } from './boxes';
-import { asShown, command, invoke, readingCommand } from './command';
+import { asShown, documentCommand, invoke, readingCommand } from './command';
 import type { ContentChanged } from './documents';
 
 /** An area that is to be blacked out and has not been yet. */
@@ -21,28 +21,14 @@ export interface RedactArea {
 
 // Each answers all marks of the document as they are afterwards.
 
-export const listRedactMarks = command<[documentId: string], RedactMark[]>(
-  'list_redact_marks',
-  'documentId',
-);
+export const listRedactMarks = documentCommand<RedactMark[]>('list_redact_marks');
 
-export const addRedactMarks = command<[documentId: string, marks: RedactArea[]], RedactMark[]>(
-  'add_redact_marks',
-  'documentId',
-  'marks',
-);
+export const addRedactMarks = documentCommand<RedactMark[], { marks: RedactArea[] }>('add_redact_marks');
 
-export const deleteRedactMark = command<[documentId: string, markId: string], RedactMark[]>(
-  'delete_redact_mark',
-  'documentId',
-  'markId',
-);
+export const deleteRedactMark = documentCommand<RedactMark[], { markId: string }>('delete_redact_mark');
 
 /** Those of all pages that this program has made. */
-export const clearRedactMarks = command<[documentId: string], RedactMark[]>(
-  'clear_redact_marks',
-  'documentId',
-);
+export const clearRedactMarks = documentCommand<RedactMark[]>('clear_redact_marks');
 
 interface BlackedOut extends ContentChanged {
   /** The title and the like, where they still hold some of the words. */
@@ -61,28 +47,16 @@ export interface RedactionObstacle extends RedactArea {
   canGo: boolean;
 }
 
-export const redactionObstacles = command<[documentId: string], RedactionObstacle[]>(
-  'redaction_obstacles',
-  'documentId',
-);
+export const redactionObstacles = documentCommand<RedactionObstacle[]>('redaction_obstacles');
 
 /** All that can go. */
-export const deleteRedactionObstacles = command<[documentId: string], ContentChanged>(
-  'delete_redaction_obstacles',
-  'documentId',
-);
+export const deleteRedactionObstacles = documentCommand<ContentChanged>('delete_redaction_obstacles');
 
 /** Where a picture under a mark is the reason that nothing can be blacked out. */
-export const pagesRefusingRedaction = command<[documentId: string], number[]>(
-  'pages_refusing_redaction',
-  'documentId',
-);
+export const pagesRefusingRedaction = documentCommand<number[]>('pages_refusing_redaction');
 
 /** The names of attached files in which nobody can look for words, or not everywhere. */
-export const unsearchedAttachments = command<[documentId: string], string[]>(
-  'unsearched_attachments',
-  'documentId',
-);
+export const unsearchedAttachments = documentCommand<string[]>('unsearched_attachments');
 
 export type HiddenCategory =
   | 'metadata'
@@ -111,18 +85,16 @@ export interface HiddenFinding {
 }
 
 /** Every category is in the answer; earlier versions only where there are some. */
-export const findHiddenData = readingCommand<[], HiddenFinding[]>('find_hidden_data');
+export const findHiddenData = readingCommand<HiddenFinding[]>('find_hidden_data');
 
-export const removeHidden = command<
-  [documentId: string, categories: readonly HiddenCategory[]],
-  ContentChanged
->('remove_hidden', 'documentId', 'categories');
+export const removeHidden = documentCommand<ContentChanged, { categories: readonly HiddenCategory[] }>(
+  'remove_hidden',
+);
 
 /** What blacking out the word at this point would cover; null where there is none. */
-export const redactWordAt = command<
-  [documentId: string, page: number, x: number, y: number],
-  Rect | null
->('redact_word_at', 'documentId', 'page', 'x', 'y');
+export const redactWordAt = documentCommand<Rect | null, { page: number; x: number; y: number }>(
+  'redact_word_at',
+);
 
 export const patterns = [
   'phoneNumbers',

@@ -33,37 +33,28 @@ export interface ScanSettings {
 }
 
 /** Looks until it is stopped, and tells all scanners each time one comes or goes. */
-export const startLookingForScanners = command<[onChange: (found: Scanner[]) => void], null>(
+export const startLookingForScanners = command<null, { onChange: (found: Scanner[]) => void }>(
   'scanner_start_browser',
-  'onChange',
 );
 
 /** Lets go of all scanners as well. */
-export const stopLookingForScanners = command<[], null>('scanner_stop_browser');
+export const stopLookingForScanners = command<null>('scanner_stop_browser');
 
-export const openScanner = command<[deviceId: string], ScannerAbilities>(
-  'scanner_open',
-  'deviceId',
-);
+export const openScanner = command<ScannerAbilities, { deviceId: string }>('scanner_open');
 
-export const selectScannerUnit = command<[deviceId: string, unit: ScannerUnit], ScannerAbilities>(
+export const selectScannerUnit = command<ScannerAbilities, { deviceId: string; unit: ScannerUnit }>(
   'scanner_select_unit',
-  'deviceId',
-  'unit',
 );
 
 /** Answers a picture's file for each page; they stay until the program ends. */
 export const scanPages = command<
-  [deviceId: string, spec: ScanSettings, onPage: (count: number) => void],
-  string[]
->('scanner_scan', 'deviceId', 'spec', 'onPage');
+  string[],
+  { deviceId: string; spec: ScanSettings; onPage: (count: number) => void }
+>('scanner_scan');
 
 /** The scan then answers the pages that were complete. */
-export const cancelScan = command<[deviceId: string], null>('scanner_cancel', 'deviceId');
+export const cancelScan = command<null, { deviceId: string }>('scanner_cancel');
 
-export const closeScanner = command<[deviceId: string], null>('scanner_close', 'deviceId');
+export const closeScanner = command<null, { deviceId: string }>('scanner_close');
 
-export const createPdfFromScan = command<[paths: string[]], string>(
-  'create_pdf_from_scan',
-  'paths',
-);
+export const createPdfFromScan = command<string, { paths: string[] }>('create_pdf_from_scan');

@@ -1,5 +1,5 @@
 import type { Rect } from './boxes';
-import { command, invoke } from './command';
+import { command, documentCommand, invoke } from './command';
 import type { AprLock, SigningProfile } from './portals';
 
 /** What the program has found out about one signature. */
@@ -68,25 +68,21 @@ export interface SignatureBox {
 }
 
 /** In the order in which they were made. */
-export const validateSignatures = command<
-  [documentId: string],
-  { documentId: string; signatures: SignatureReport[] }
->('validate_signatures', 'documentId');
+export const validateSignatures = documentCommand<{ documentId: string; signatures: SignatureReport[] }>(
+  'validate_signatures',
+);
 
 /**
  * Pictures of the pages show from then on what was signed, and what came later in these places only.
  * "same" where nothing follows the signature; "more" where the file would show others more than that,
  * and so shows it here, too.
  */
-export const showAsSigned = command<
-  [documentId: string, signedLength: number, later: readonly { page: number; rect: Rect }[]],
-  'same' | 'signed' | 'more'
->('show_as_signed', 'documentId', 'signedLength', 'later');
+export const showAsSigned = documentCommand<
+  'same' | 'signed' | 'more',
+  { signedLength: number; later: readonly { page: number; rect: Rect }[] }
+>('show_as_signed');
 
-export const listSignatureBoxes = command<[documentId: string], SignatureBox[]>(
-  'list_signature_widgets',
-  'documentId',
-);
+export const listSignatureBoxes = documentCommand<SignatureBox[]>('list_signature_widgets');
 
 interface SignRequest {
   documentId: string;
@@ -125,7 +121,7 @@ export interface SignatureMade {
   ltvMissing: { certificate: string; data: 'issuer' | 'revocation' }[];
 }
 
-export const signPdf = command<[request: SignRequest], SignatureMade>('sign_pdf', 'request');
+export const signPdf = command<SignatureMade, { request: SignRequest }>('sign_pdf');
 
 /** In points from its lower left corner. */
 export interface SignatureCard {

@@ -1,4 +1,4 @@
-import { command, invoke } from './command';
+import { documentCommand, invoke } from './command';
 import type { Changed } from './documents';
 import type { RgbaColor } from './text';
 
@@ -51,31 +51,16 @@ export interface AppliedHeaderFooter {
   onPages?: { texts: string[]; hasOldNumbers: boolean };
 }
 
-const listEntries = command<[documentId: string, onPages: boolean], AppliedHeaderFooter[]>(
-  'list_header_footers',
-  'documentId',
-  'onPages',
-);
-export const listHeaderFooters = (documentId: string) => listEntries(documentId, true);
+const listEntries = documentCommand<AppliedHeaderFooter[], { onPages: boolean }>('list_header_footers');
+export const listHeaderFooters = (documentId: string) => listEntries(documentId, { onPages: true });
 
-export const applyHeaderFooter = command<[documentId: string, spec: HeaderFooter], Changed>(
-  'apply_header_footer',
-  'documentId',
-  'spec',
-);
+export const applyHeaderFooter = documentCommand<Changed, { spec: HeaderFooter }>('apply_header_footer');
 
-export const updateHeaderFooter = command<
-  [documentId: string, entryId: string, spec: HeaderFooter, keepDate?: boolean],
-  Changed
->('update_header_footer', 'documentId', 'entryId', 'spec', 'keepDate');
+export const updateHeaderFooter = documentCommand<
+  Changed,
+  { entryId: string; spec: HeaderFooter; keepDate?: boolean }
+>('update_header_footer');
 
-export const deleteHeaderFooter = command<[documentId: string, entryId: string], Changed>(
-  'delete_header_footer',
-  'documentId',
-  'entryId',
-);
+export const deleteHeaderFooter = documentCommand<Changed, { entryId: string }>('delete_header_footer');
 
-export const removeHeaderFooters = command<[documentId: string], Changed>(
-  'remove_header_footer',
-  'documentId',
-);
+export const removeHeaderFooters = documentCommand<Changed>('remove_header_footer');

@@ -1,5 +1,5 @@
 import type { Rect } from './boxes';
-import { command, invoke } from './command';
+import { command, documentCommand, invoke } from './command';
 import type { AnnotationInput } from './drawings';
 
 interface FontFlags {
@@ -134,10 +134,10 @@ export interface TextChanged<Answer> {
   drawings: Rect[][];
 }
 
-export const replaceMatch = command<
-  [documentId: string, match: FindMatch, replacement: string, drawings: HeldDrawing[]],
-  TextChanged<unknown>
->('replace_match', 'documentId', 'm', 'replacement', 'drawings');
+export const replaceMatch = documentCommand<
+  TextChanged<unknown>,
+  { m: FindMatch; replacement: string; drawings: HeldDrawing[] }
+>('replace_match');
 
 /** How many places were replaced, how many cannot be changed, and why the first of them. */
 export interface Replacements {
@@ -188,10 +188,10 @@ export interface TextEdit {
   cell?: Rect;
 }
 
-export const applyTextEdit = command<
-  [documentId: string, page: number, edit: TextEdit, drawings: HeldDrawing[]],
-  TextChanged<unknown>
->('apply_text_edit', 'documentId', 'page', 'edit', 'drawings');
+export const applyTextEdit = documentCommand<
+  TextChanged<unknown>,
+  { page: number; edit: TextEdit; drawings: HeldDrawing[] }
+>('apply_text_edit');
 
 export interface TypingFont {
   /** The texts that use it. */
@@ -213,10 +213,9 @@ export interface TypingFonts {
 }
 
 /** In which these texts of a page can be typed as the document shows them. */
-export const typingFonts = command<
-  [documentId: string, page: number, objectIds: number[]],
-  TypingFonts
->('typing_fonts', 'documentId', 'page', 'objectIds');
+export const typingFonts = documentCommand<TypingFonts, { page: number; objectIds: number[] }>(
+  'typing_fonts',
+);
 
 /** A stretch of a line. In points, as the text is read; without the blanks at its end. */
 export interface TypedText {
@@ -263,15 +262,10 @@ export interface MovedPart {
 }
 
 /** How a paragraph would stand with this text. Once it was written, other columns have its last words. */
-export const typedLines = command<
-  [documentId: string, page: number, edit: TextEdit & { isWritten?: boolean }],
-  TypedLines
->(
-  'typed_lines',
-  'documentId',
-  'page',
-  'edit',
-);
+export const typedLines = documentCommand<
+  TypedLines,
+  { page: number; edit: TextEdit & { isWritten?: boolean } }
+>('typed_lines');
 
 /** Between the drawn lines of a table, with nothing in it. */
 export interface EmptyCell {
@@ -280,14 +274,9 @@ export interface EmptyCell {
   like: number;
 }
 
-export const emptyCells = command<[documentId: string, page: number], EmptyCell[]>(
-  'empty_cells',
-  'documentId',
-  'page',
-);
+export const emptyCells = documentCommand<EmptyCell[], { page: number }>('empty_cells');
 
 /** The program's own font, which writes what a document's font lacks. */
-export const programFontFile = command<[name: FontFamily | `${FontFamily}-bold`], ArrayBuffer>(
+export const programFontFile = command<ArrayBuffer, { name: FontFamily | `${FontFamily}-bold` }>(
   'program_font',
-  'name',
 );

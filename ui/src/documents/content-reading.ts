@@ -1,4 +1,5 @@
 import { effect, signal } from '@preact/signals';
+import { ofDocument } from './of-document';
 import type { OpenDocument } from './open-document';
 
 /** Something that a command tells of the content of a document; asked anew after every change. */
@@ -55,11 +56,5 @@ class ContentReading<Value> {
 }
 
 /** One reading for each document, begun when it is first asked for. */
-export function contentReading<Value>(read: (documentId: string) => Promise<Value>) {
-  const readings = new WeakMap<OpenDocument, ContentReading<Value>>();
-  return (document: OpenDocument) => {
-    let reading = readings.get(document);
-    if (!reading) readings.set(document, (reading = new ContentReading(document, read)));
-    return reading;
-  };
-}
+export const contentReading = <Value>(read: (documentId: string) => Promise<Value>) =>
+  ofDocument((document) => new ContentReading(document, read));

@@ -169,7 +169,7 @@ export class OpenDocument {
     if (drawings.length > 0) return this.#history.abandon((step) => this.#take(step));
     // The answer tells the pages as they are. What the engine still works on comes too late for it.
     const now = await commands.snapshotDocument(this.id);
-    this.#show([], await commands.restoreDocument(this.id, now));
+    this.#show([], await commands.restoreDocument(this.id, { bytes: now }));
     now.release();
   }
 
@@ -327,13 +327,12 @@ export class OpenDocument {
     const hasTyped = this.typed.takeOverAll();
     await this.#exclusively(async () => {
       // The open document stays without them: they can still be changed, and the next save is right.
-      const problem = await commands.saveDocument(
-        this.id,
-        path,
-        this.info.value ?? null,
+      const problem = await commands.saveDocument(this.id, {
+        outputPath: path,
+        meta: this.info.value ?? null,
         onlyIfUnchanged,
-        asInputs(this.drawings.recorded, this.pages.value),
-      );
+        drawings: asInputs(this.drawings.recorded, this.pages.value),
+      });
       this.path.value = path;
       this.newName.value = undefined;
       if (path === this.#temporaryFile) this.#temporaryFile = undefined;
@@ -353,7 +352,7 @@ export class OpenDocument {
     if (file === undefined) return;
     this.#temporaryFile = undefined;
     // One that cannot be deleted is left to the system, as after a crash.
-    await discardTemporaryFile(file).catch(() => {});
+    await discardTemporaryFile({ path: file }).catch(() => {});
   }
 
   keepOpenFor(work: Promise<unknown>) {
@@ -392,7 +391,7 @@ export class OpenDocument {
     const former = { snapshot: await commands.snapshotDocument(this.id), pages: this.pages.value };
     this.#remember(former.snapshot);
     await this.#changingContent(async () => {
-      this.#show(pages, await commands.restoreDocument(this.id, snapshot));
+      this.#show(pages, await commands.restoreDocument(this.id, { bytes: snapshot }));
     });
     this.#selectReturned(former.pages);
     return former;

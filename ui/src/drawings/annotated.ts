@@ -6,10 +6,12 @@ import { type OpenDocument, type Page, changedPage } from '../documents/open-doc
 import { texts } from '../language/language';
 import { type Drawing, asInputs, without } from './drawings';
 
-const text = texts(
-  { typedIsRefused: 'What you were typing is not in the document yet. Correct it or take it back first.' },
-  { typedIsRefused: 'Ono što ste kucali još nije u dokumentu. Prvo to ispravite ili poništite.' },
-);
+const text = texts({
+  typedIsRefused: [
+    'What you were typing is not in the document yet. Correct it or take it back first.',
+    'Ono što ste kucali još nije u dokumentu. Prvo to ispravite ili poništite.',
+  ],
+});
 
 // Drawings are no part of their document. Commands that make something of what is shown find them all
 // the same, and know nothing of them.
@@ -39,7 +41,7 @@ export async function withRecordedDrawings<Made>(
   await document.settled();
   const drawings = asInputs(document.drawings.recorded, document.pages.peek());
   if (drawings.length === 0) return make(document.id);
-  const copy = await copyWithDrawings(document.id, drawings);
+  const copy = await copyWithDrawings(document.id, { drawings });
   try {
     return await make(copy);
   } finally {
@@ -65,10 +67,10 @@ export function changeWithDrawings<Answer extends Changed>(
     if (drawings.length === 0) return run();
     const before = await snapshotDocument(document.id);
     try {
-      await layDrawings(document.id, drawings);
+      await layDrawings(document.id, { drawings });
       return await run();
     } catch (failure) {
-      await restoreDocument(document.id, before);
+      await restoreDocument(document.id, { bytes: before });
       throw failure;
     } finally {
       before.release();

@@ -1,7 +1,7 @@
 import { isDocumentDirty } from '../bridge/documents';
 import { documents, removeDocument, showDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
-import { forgetPreviews } from '../viewer/viewer-view';
+import { previewsOf } from '../viewer/viewer-view';
 import { choose, confirm } from '../widgets/confirm';
 import { notifyFailure } from '../widgets/notices';
 import { tasks } from '../widgets/tasks';
@@ -12,7 +12,7 @@ import { text } from './texts';
 export async function closeDocument(document: OpenDocument): Promise<boolean> {
   if (!(await mayEndWork(document)) || !(await mayClose(document))) return false;
   removeDocument(document);
-  forgetPreviews(document);
+  previewsOf(document).clear();
   await document.close();
   return true;
 }

@@ -84,7 +84,7 @@ async function openFile(path: string) {
   const former = documents.value.find((document) => document.path.value === path);
   if (former) {
     showToRead(former);
-    if (!(await commands.isFileReplaced(former.id, path))) return;
+    if (!(await commands.isFileReplaced(former.id, { path }))) return;
     if (former.isUnsaved.value) return notify(text().changedTitle(former.name));
   }
   if (openings.value.some((opening) => opening.path === path)) return;
@@ -118,7 +118,7 @@ export async function openNewDocument(
   } catch (failure) {
     if (!isFailure(failure, 'Cancelled')) throw failure;
   } finally {
-    if (!isOpen) await discardTemporaryFile(path).catch(() => {});
+    if (!isOpen) await discardTemporaryFile({ path }).catch(() => {});
   }
   return isOpen;
 }
@@ -162,12 +162,12 @@ async function load({ path, newName, isFromBackground }: FileToOpen, order: numb
   let isCancelled = false;
   const cancel = () => {
     isCancelled = true;
-    void commands.cancelOpen(operation);
+    void commands.cancelOpen({ opId: operation });
     openings.value = openings.value.filter((opening) => opening.number !== number);
   };
   openings.value = [...openings.value, { number, path, newName, cancel }];
   try {
-    const opened = await commands.openPdf(path, operation, password);
+    const opened = await commands.openPdf({ path, opId: operation, password });
     // Too late to stop it natively: the user still asked for it not to appear.
     if (isCancelled) {
       await commands.closePdf(opened.id);

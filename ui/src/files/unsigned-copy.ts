@@ -11,7 +11,7 @@ export async function saveUnsignedCopy(document: OpenDocument): Promise<void> {
   const path = await choosePdfToWrite(document.beside(`${name}.pdf`));
   if (!path) return;
   const pages = [...document.pages.value.keys()];
-  const write = () => extractPages(document.id, pages, path, true);
+  const write = () => extractPages(document.id, { indices: pages, outputPath: path, unsigned: true });
   await writeNamed(path, write, () => saveUnsignedCopy(document));
   await openFiles([path]);
 }

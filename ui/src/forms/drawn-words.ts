@@ -90,7 +90,9 @@ export class DrawnWords {
     const scale = (view.element.offsetWidth * devicePixelRatio) / placed.page.width;
     const { annotIndex, page } = placed.field;
     // What can't be drawn is typed in the letters of the web view.
-    const drawn = await typedField(view.document.id, page, annotIndex, words, scale).catch(() => undefined);
+    const drawn = await typedField(view.document.id, { page, annotIndex, words, scale }).catch(
+      () => undefined,
+    );
     if (drawn) this.#place(drawn.place);
     return drawn;
   }

@@ -168,7 +168,7 @@ export class Filling {
   }
 
   async runScripts() {
-    await this.#change(() => setFormScriptsEnabled(this.document.id, true));
+    await this.#change(() => setFormScriptsEnabled(this.document.id, { enabled: true }));
     this.runsScripts.value = true;
   }
 

@@ -21,12 +21,32 @@ language.subscribe((value) => {
   document.documentElement.lang = value === 'sr' ? 'sr-Latn' : 'en';
 });
 
+type Both<Text> = readonly [english: Text, serbian: Text];
+type Entry = Both<unknown> | ((...values: never[]) => Both<unknown>) | Entries;
+interface Entries {
+  [name: string]: Entry;
+}
+type InUse<Given> = Given extends Both<infer Text>
+  ? Text
+  : Given extends (...values: infer Values) => Both<infer Text>
+    ? (...values: Values) => Text
+    : { [Name in keyof Given]: InUse<Given[Name]> };
+
 /**
  * Texts in both languages. The function returned gives those of the language in use; a component
  * that calls it is drawn again when the language changes.
  */
-export function texts<Texts extends object>(en: Texts, sr: NoInfer<Texts>): () => Texts {
+export function texts<Given extends Entries>(both: Given): () => InUse<Given>;
+export function texts<Texts extends object>(english: Texts, serbian: NoInfer<Texts>): () => Texts;
+export function texts(both: object, serbian?: object) {
+  const [en, sr] = serbian ? [both, serbian] : [inOne(both as Entries, 0), inOne(both as Entries, 1)];
   return () => (language.value === 'sr' ? sr : en);
+}
+
+function inOne(entry: Entry, index: 0 | 1): unknown {
+  if (typeof entry === 'function') return (...values: never[]) => entry(...values)[index];
+  if (entry instanceof Array) return entry[index];
+  return Object.fromEntries(Object.entries(entry).map(([name, one]) => [name, inOne(one, index)]));
 }
 
 /** Serbian has three forms: 1 (also 21, 31) strana, 2 to 4 strane, all others strana. */

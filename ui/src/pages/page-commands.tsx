@@ -43,8 +43,8 @@ async function extract(document: OpenDocument, selected: number[]) {
   const pages = describePages(selected).replaceAll('–', '-');
   const path = await choosePdfToWrite(document.beside(`${document.baseName} (${pages}).pdf`));
   if (!path) return;
-  const write = () => commands.extractPages(document.id, selected, path);
-  const attachments = await commands.attachmentsLeftBehind(document.id, selected);
+  const write = () => commands.extractPages(document.id, { indices: selected, outputPath: path });
+  const attachments = await commands.attachmentsLeftBehind(document.id, { indices: selected });
   await writeNamed(path, write, () => extract(document, selected));
   const missing = leftOut(document, attachments);
   notifyWritten((name) => text().extracted(selected.length, name) + missing, path);

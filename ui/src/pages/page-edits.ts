@@ -67,7 +67,7 @@ function changeBoxes(document: OpenDocument, indices: number[], run: () => Promi
 }
 
 export function rotatePages(document: OpenDocument, indices: number[], degrees: 90 | -90) {
-  return changeBoxes(document, indices, () => commands.rotatePages(document.id, indices, degrees));
+  return changeBoxes(document, indices, () => commands.rotatePages(document.id, { indices, delta: degrees }));
 }
 
 /** Afterwards the next page is selected, if any was. */
@@ -76,7 +76,7 @@ export async function deletePages(document: OpenDocument, indices: number[]) {
   const hadSelection = document.selection.value.size > 0;
   const wasReadingThem = removed.has(document.currentPage.value);
   await document.change(
-    () => commands.deletePages(document.id, indices),
+    () => commands.deletePages(document.id, { indices }),
     (pages) => pages.filter((_, index) => !removed.has(index)),
   );
   const last = document.pages.value.length - 1;
@@ -90,14 +90,14 @@ export async function movePages(document: OpenDocument, indices: number[], targe
   const order = orderAfterMove(document.pages.value.length, indices, target);
   if (order.every((from, to) => from === to)) return;
   await document.change(
-    () => commands.movePages(document.id, order),
+    () => commands.movePages(document.id, { newOrder: order }),
     (pages) => order.map((from) => pages[from]!),
   );
 }
 
 export async function duplicatePages(document: OpenDocument, indices: number[]) {
   const { insertedIndices } = await document.change(
-    () => commands.duplicatePages(document.id, indices),
+    () => commands.duplicatePages(document.id, { indices }),
     (pages, answer) => answer.insertedIndices.reduce(insertOne, pages),
     // Each copy stands behind its page.
     (pages, answer) =>
@@ -120,7 +120,7 @@ function insertOne(pages: readonly Page[], at: number): readonly Page[] {
 export async function insertBlankPage(document: OpenDocument, at: number) {
   const { width, height } = document.pages.value[Math.max(at - 1, 0)]!;
   await document.change(
-    () => commands.insertBlankPage(document.id, at, width, height),
+    () => commands.insertBlankPage(document.id, { atIndex: at, widthPts: width, heightPts: height }),
     (pages) => insertOne(pages, at),
   );
   selectResults(document, [at]);
@@ -141,7 +141,7 @@ async function insertFile(document: OpenDocument, at: number, path: string) {
   try {
     const { insertedCount, losses, endsStandardsClaim } = await asInTab(path, (file) =>
       document.change(
-        () => commands.insertPagesFromFile(document.id, at, file),
+        () => commands.insertPagesFromFile(document.id, { atIndex: at, path: file }),
         (pages, answer) => pages.toSpliced(at, 0, ...newPages(answer.insertedCount)),
       ),
     );
@@ -163,7 +163,7 @@ export async function replacePages(document: OpenDocument, start: number, count:
   try {
     const { insertedCount, losses, endsStandardsClaim } = await asInTab(path, (file) =>
       document.change(
-        () => commands.replacePages(document.id, start, count, file),
+        () => commands.replacePages(document.id, { start, count, path: file }),
         (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
       ),
     );
@@ -183,17 +183,17 @@ function partOf({ rectPts, rotation }: PageCrop, area: Rect) {
 export function cropPages(document: OpenDocument, indices: number[], area: Rect) {
   return changeBoxes(document, indices, async () => {
     // Showing the whole page first tells where its visible part lies.
-    const { previous } = await commands.cropPages(document.id, indices, wholePage);
+    const { previous } = await commands.cropPages(document.id, { indices, rect: wholePage });
     try {
       const crops = previous.map((crop) => ({ ...crop, rectPts: partOf(crop, area) }));
-      return await commands.restoreCrops(document.id, crops);
+      return await commands.restoreCrops(document.id, { crops });
     } catch (failure) {
-      await commands.restoreCrops(document.id, previous);
+      await commands.restoreCrops(document.id, { crops: previous });
       throw failure;
     }
   });
 }
 
 export function showWholePages(document: OpenDocument, indices: number[]) {
-  return changeBoxes(document, indices, () => commands.cropPages(document.id, indices, wholePage));
+  return changeBoxes(document, indices, () => commands.cropPages(document.id, { indices, rect: wholePage }));
 }

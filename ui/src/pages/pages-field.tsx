@@ -4,28 +4,25 @@ import { TextField } from '../widgets/field';
 import { selectedIndices } from './page-edits';
 import { describePages, pagesIn, parsePageRanges } from './page-ranges';
 
-const text = texts(
-  {
-    pages: 'Pages',
-    all: 'All pages',
-    hint: 'For example 1-3, 5. Leave empty for all pages.',
-    wrong: (count: number) => `Pages from 1 to ${count}, for example 1-3, 5.`,
-    putOnAll: 'Put on all pages',
-    putOnOne: (page: string) => `Put on page ${page}`,
-    putOn: (pages: string) => `Put on pages ${pages}`,
-    putOnMany: (count: number) => `Put on ${englishCount(count, 'page')}`,
-  },
-  {
-    pages: 'Strane',
-    all: 'Sve strane',
-    hint: 'Na primer 1-3, 5. Ostavite prazno za sve strane.',
-    wrong: (count: number) => `Strane od 1 do ${count}, na primer 1-3, 5.`,
-    putOnAll: 'Stavi na sve strane',
-    putOnOne: (page: string) => `Stavi na stranu ${page}`,
-    putOn: (pages: string) => `Stavi na strane ${pages}`,
-    putOnMany: (count: number) => `Stavi na ${serbianCount(count, 'stranu', 'strane', 'strana')}`,
-  },
-);
+const text = texts({
+  pages: ['Pages', 'Strane'],
+  all: ['All pages', 'Sve strane'],
+  hint: [
+    'For example 1-3, 5. Leave empty for all pages.',
+    'Na primer 1-3, 5. Ostavite prazno za sve strane.',
+  ],
+  wrong: (count: number) => [
+    `Pages from 1 to ${count}, for example 1-3, 5.`,
+    `Strane od 1 do ${count}, na primer 1-3, 5.`,
+  ],
+  putOnAll: ['Put on all pages', 'Stavi na sve strane'],
+  putOnOne: (page: string) => [`Put on page ${page}`, `Stavi na stranu ${page}`],
+  putOn: (pages: string) => [`Put on pages ${pages}`, `Stavi na strane ${pages}`],
+  putOnMany: (count: number) => [
+    `Put on ${englishCount(count, 'page')}`,
+    `Stavi na ${serbianCount(count, 'stranu', 'strane', 'strana')}`,
+  ],
+});
 
 export const wrongPages = (pageCount: number) => text().wrong(pageCount);
 

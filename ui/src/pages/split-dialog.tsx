@@ -13,36 +13,28 @@ import { parsePageRanges } from './page-ranges';
 import { wrongPages } from './pages-field';
 import { leftOut, takenText } from './taken-pages';
 
-const text = texts(
-  {
-    title: 'Split document',
-    into: 'Make a new file',
-    everyN: 'after every few pages',
-    ranges: 'for each range of pages',
-    pagesPerFile: 'Pages in each file',
-    rangesLabel: 'Ranges',
-    rangesHint: (count: number) => `For example 1, 2-${count}. Each range becomes a file.`,
-    wrongNumber: (count: number) => `A number from 1 to ${count}.`,
-    files: (count: number) => `Gives ${englishCount(count, 'file')}. The document itself stays as it is.`,
-    split: 'Choose folder and split…',
-    done: (count: number) => `${englishCount(count, 'file')} saved.`,
-  },
-  {
-    title: 'Podela dokumenta',
-    into: 'Napravi novu datoteku',
-    everyN: 'posle svakih nekoliko strana',
-    ranges: 'za svaki opseg strana',
-    pagesPerFile: 'Strana u svakoj datoteci',
-    rangesLabel: 'Opsezi',
-    rangesHint: (count: number) => `Na primer 1, 2-${count}. Svaki opseg postaje datoteka.`,
-    wrongNumber: (count: number) => `Broj od 1 do ${count}.`,
-    files: (count: number) =>
-      `Nastaje ${serbianCount(count, 'datoteka', 'datoteke', 'datoteka')}. Sam dokument se ne menja.`,
-    split: 'Izaberi fasciklu i podeli…',
-    done: (count: number) =>
-      `${serbianCount(count, 'datoteka sačuvana', 'datoteke sačuvane', 'datoteka sačuvano')}.`,
-  },
-);
+const text = texts({
+  title: ['Split document', 'Podela dokumenta'],
+  into: ['Make a new file', 'Napravi novu datoteku'],
+  everyN: ['after every few pages', 'posle svakih nekoliko strana'],
+  ranges: ['for each range of pages', 'za svaki opseg strana'],
+  pagesPerFile: ['Pages in each file', 'Strana u svakoj datoteci'],
+  rangesLabel: ['Ranges', 'Opsezi'],
+  rangesHint: (count: number) => [
+    `For example 1, 2-${count}. Each range becomes a file.`,
+    `Na primer 1, 2-${count}. Svaki opseg postaje datoteka.`,
+  ],
+  wrongNumber: (count: number) => [`A number from 1 to ${count}.`, `Broj od 1 do ${count}.`],
+  files: (count: number) => [
+    `Gives ${englishCount(count, 'file')}. The document itself stays as it is.`,
+    `Nastaje ${serbianCount(count, 'datoteka', 'datoteke', 'datoteka')}. Sam dokument se ne menja.`,
+  ],
+  split: ['Choose folder and split…', 'Izaberi fasciklu i podeli…'],
+  done: (count: number) => [
+    `${englishCount(count, 'file')} saved.`,
+    `${serbianCount(count, 'datoteka sačuvana', 'datoteke sačuvane', 'datoteka sačuvano')}.`,
+  ],
+});
 
 export function showSplitDialog(document: OpenDocument) {
   return showDialog<void>((close) => <SplitDialog document={document} close={close} />);
@@ -68,8 +60,8 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
     if (!folder || !mode) return false;
     const name = document.baseName;
     if (!(await mayOverwrite(numberedFiles(folder, name, Array(fileCount).keys(), 'pdf')))) return false;
-    const attachments = await attachmentsLeftBehind(document.id, null, mode);
-    const files = await splitDocument(document.id, mode, folder, name);
+    const attachments = await attachmentsLeftBehind(document.id, { indices: null, mode });
+    const files = await splitDocument(document.id, { mode, outputDir: folder, baseName: name });
     notifyWritten(() => text().done(files.length) + leftOut(document, attachments), files[0]!);
     return true;
   }

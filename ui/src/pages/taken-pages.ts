@@ -11,38 +11,39 @@ import { isSigned } from '../signatures/signed';
 import { notifyFailure, warn } from '../widgets/notices';
 
 /** What does not come along with the pages that are taken out of a file. */
-export const takenText = texts(
-  {
-    end: (name: string) => `The end of “${name}” is missing, and perhaps pages with it.`,
-    pages: (name: string) => `“${name}” has fewer pages than it says, so some may be lost.`,
-    parts: (name: string) =>
-      `Parts of “${name}” are damaged, so something may be missing on its pages.`,
-    protection: (name: string) =>
-      `“${name}” is protected, but pages taken from it are not: they open without its password.`,
-    signatures: (name: string) =>
-      `Pages taken from “${name}” still show its signatures, but are no longer signed.`,
-    attachments: (names: string[]) =>
-      `Attachments of the whole document were left out: ${names.join(', ')}.`,
-  },
-  {
-    end: (name: string) => `Kraj datoteke „${name}“ nedostaje, a s njim možda i neke strane.`,
-    pages: (name: string) =>
-      `„${name}“ ima manje strana nego što u njoj piše, pa su neke možda izgubljene.`,
-    parts: (name: string) =>
-      `Delovi datoteke „${name}“ su oštećeni, pa na njenim stranama možda nešto nedostaje.`,
-    protection: (name: string) =>
-      `„${name}“ je zaštićen, ali strane uzete iz njega nisu: otvaraju se bez njegove lozinke.`,
-    signatures: (name: string) =>
-      `Na stranama uzetim iz „${name}“ potpisi se i dalje vide, ali one više nisu potpisane.`,
-    attachments: (names: string[]) =>
-      `Izostavljeni su prilozi celog dokumenta: ${names.join(', ')}.`,
-  },
-);
+export const takenText = texts({
+  end: (name: string) => [
+    `The end of “${name}” is missing, and perhaps pages with it.`,
+    `Kraj datoteke „${name}“ nedostaje, a s njim možda i neke strane.`,
+  ],
+  pages: (name: string) => [
+    `“${name}” has fewer pages than it says, so some may be lost.`,
+    `„${name}“ ima manje strana nego što u njoj piše, pa su neke možda izgubljene.`,
+  ],
+  parts: (name: string) => [
+    `Parts of “${name}” are damaged, so something may be missing on its pages.`,
+    `Delovi datoteke „${name}“ su oštećeni, pa na njenim stranama možda nešto nedostaje.`,
+  ],
+  protection: (name: string) => [
+    `“${name}” is protected, but pages taken from it are not: they open without its password.`,
+    `„${name}“ je zaštićen, ali strane uzete iz njega nisu: otvaraju se bez njegove lozinke.`,
+  ],
+  signatures: (name: string) => [
+    `Pages taken from “${name}” still show its signatures, but are no longer signed.`,
+    `Na stranama uzetim iz „${name}“ potpisi se i dalje vide, ali one više nisu potpisane.`,
+  ],
+  attachments: (names: string[]) => [
+    `Attachments of the whole document were left out: ${names.join(', ')}.`,
+    `Izostavljeni su prilozi celog dokumenta: ${names.join(', ')}.`,
+  ],
+});
 
-const text = texts(
-  { isLocked: 'It is protected: open it in a tab with its password first.' },
-  { isLocked: 'Zaštićen je: prvo ga otvorite u kartici pomoću lozinke.' },
-);
+const text = texts({
+  isLocked: [
+    'It is protected: open it in a tab with its password first.',
+    'Zaštićen je: prvo ga otvorite u kartici pomoću lozinke.',
+  ],
+});
 
 /** What people would miss in new files with some of a document's pages, for the end of a message. */
 export const leftOut = (document: OpenDocument, attachments: string[]) =>
@@ -85,12 +86,13 @@ export async function asInTab<Taken extends { losses: readonly Loss[] }>(
   const losses = await lossesOf(document);
   const copy = await asShown(document.id, async (sourceId) => {
     const pages = document.pages.peek().map((_, pageIndex) => ({ sourceId, pageIndex, rotation: 0 }));
-    return combineDocuments({ pages, bookmarks: await listBookmarks(sourceId), outputPath: null });
+    const bookmarks = await listBookmarks(sourceId);
+    return combineDocuments({ request: { pages, bookmarks, outputPath: null } });
   });
   try {
     return { ...(await take(copy!)), losses };
   } finally {
-    await discardTemporaryFile(copy!);
+    await discardTemporaryFile({ path: copy! });
   }
 }
 

@@ -1,6 +1,6 @@
 import { isFailure } from '../bridge/failure-text';
 import * as commands from '../bridge/redaction';
-import type { RedactionObstacle } from '../bridge/redaction';
+import type { HiddenCategory, RedactionObstacle } from '../bridge/redaction';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { changeWithDrawings } from '../drawings/annotated';
 import { without } from '../drawings/drawings';
@@ -88,9 +88,12 @@ export async function deleteObstacles(document: OpenDocument, obstacles: readonl
   marksOf(document).outcome.value = undefined;
 }
 
+const removeFromFile = (document: OpenDocument, category: HiddenCategory) =>
+  document.change(() => commands.removeHidden(document.id, { categories: [category] }), changedPages);
+
 /** One step to undo. */
 export async function removeProperties(document: OpenDocument) {
-  await document.change(() => commands.removeHidden(document.id, ['metadata']), changedPages);
+  await removeFromFile(document, 'metadata');
   const { outcome } = marksOf(document);
   const last = outcome.peek();
   if (last?.kind === 'done') outcome.value = { ...last, withoutProperties: document.state };
@@ -98,6 +101,6 @@ export async function removeProperties(document: OpenDocument) {
 
 /** One step to undo. */
 export async function removeAttachments(document: OpenDocument) {
-  await document.change(() => commands.removeHidden(document.id, ['fileAttachments']), changedPages);
+  await removeFromFile(document, 'fileAttachments');
   marksOf(document).outcome.value = undefined;
 }

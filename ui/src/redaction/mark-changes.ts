@@ -38,12 +38,12 @@ async function remove(documentId: string, known: RedactMark[], places: readonly 
   }
   if (removed.size <= fewMarks) {
     let left = known;
-    for (const { id } of removed) left = await deleteRedactMark(documentId, id);
+    for (const { id } of removed) left = await deleteRedactMark(documentId, { markId: id });
     return left;
   }
   const others = known.filter((mark) => mark.owned && !removed.has(mark));
   const left = await clearRedactMarks(documentId);
-  return others.length > 0 ? addRedactMarks(documentId, others) : left;
+  return others.length > 0 ? addRedactMarks(documentId, { marks: others }) : left;
 }
 
 /** The redaction marks of one document. Only the document changes them: see its `changeMarks`. */
@@ -63,7 +63,7 @@ export class RedactionMarks {
       });
     let marks = await listRedactMarks(this.documentId);
     if (removed.length > 0) marks = await remove(this.documentId, marks, placed(removed));
-    if (added.length > 0) marks = await addRedactMarks(this.documentId, placed(added));
+    if (added.length > 0) marks = await addRedactMarks(this.documentId, { marks: placed(added) });
     this.told.value = marks;
     return { added: removed, removed: added };
   }

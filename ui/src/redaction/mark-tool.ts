@@ -133,7 +133,7 @@ async function press(document: OpenDocument, start: PagePoint, event: PointerEve
 /** The program knows what goes with a word that cannot be taken out alone. */
 async function markWord(document: OpenDocument, { page, x, y }: PagePoint) {
   const index = document.pages.peek().findIndex(({ id }) => id === page.id);
-  const rect = await redactWordAt(document.id, index, x, y);
+  const rect = await redactWordAt(document.id, { page: index, x, y });
   if (!rect) return markSelectedText();
   clearSelection();
   await marksOf(document).add([{ page: page.id, rect }]);

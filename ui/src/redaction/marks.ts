@@ -1,6 +1,7 @@
 import { effect, signal } from '@preact/signals';
 import { type RedactMark, type RedactionObstacle, listRedactMarks } from '../bridge/redaction';
 import { contentReading } from '../documents/content-reading';
+import { ofDocument } from '../documents/of-document';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
 import { type Rect, wholePage } from '../viewer/places';
@@ -156,13 +157,7 @@ class Marks {
 
 const areaOf = ({ page, rect }: PlacedMark): MarkedArea => ({ page: page.id, rect });
 
-const known = new WeakMap<OpenDocument, Marks>();
-
-export function marksOf(document: OpenDocument) {
-  let marks = known.get(document);
-  if (!marks) known.set(document, (marks = new Marks(document)));
-  return marks;
-}
+export const marksOf = ofDocument((document) => new Marks(document));
 
 export const markPages = (document: OpenDocument, indices: readonly number[]) =>
   marksOf(document).add(

@@ -6,6 +6,7 @@ import {
   type RedactSearchSpec,
   redactSearch,
 } from '../bridge/redaction';
+import { ofDocument } from '../documents/of-document';
 import type { OpenDocument, Page } from '../documents/open-document';
 import type { Rect } from '../viewer/places';
 import { notifyFailure } from '../widgets/notices';
@@ -163,10 +164,4 @@ export class RedactSearch {
   }
 }
 
-const known = new WeakMap<OpenDocument, RedactSearch>();
-
-export function redactSearchIn(document: OpenDocument) {
-  let search = known.get(document);
-  if (!search) known.set(document, (search = new RedactSearch(document)));
-  return search;
-}
+export const redactSearchIn = ofDocument((document) => new RedactSearch(document));

@@ -26,7 +26,7 @@ export async function replacePresent(search: Search) {
   await changeText(
     document,
     (index) => index === match.page,
-    (drawings) => replaceMatch(document.id, match, replacement.peek(), drawings),
+    (drawings) => replaceMatch(document.id, { m: match, replacement: replacement.peek(), drawings }),
   );
   search.hasReplaced.value = true;
   const index = search.index.peek();

@@ -60,8 +60,8 @@ export class SignatureCheck {
    * file that would show something else to others.
    */
   async #showAsSigned(reports: readonly SignatureReport[]) {
-    const witness = unawareSigner(reports) ?? lastOfEach(reports)[0]!;
-    const shown = await showAsSigned(this.document.id, witness.signedLength, witness.laterPlaces);
+    const { signedLength, laterPlaces: later } = unawareSigner(reports) ?? lastOfEach(reports)[0]!;
+    const shown = await showAsSigned(this.document.id, { signedLength, later });
     if (shown === 'signed') this.document.redraw();
     return shown !== 'more';
   }

@@ -37,7 +37,7 @@ function signedCommentsOf(document: OpenDocument) {
       const reports = checkOf(document).reports.value;
       if (!reports || !isSound(worstFinding(reports))) return;
       const reading = lastOfEach(reports).map(async (report) => {
-        const { threads } = await listSignedMarkup(document.id, report.signedLength);
+        const { threads } = await listSignedMarkup(document.id, { signedLength: report.signedLength });
         return { signer: nameOf(report, reports), looks: looksOf(threads) };
       });
       Promise.all(reading).then((signed) => (coming.value = signed), notifyFailure);

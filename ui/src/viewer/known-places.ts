@@ -1,17 +1,13 @@
 import { type ReadonlySignal, effect, signal } from '@preact/signals';
-import type { OpenDocument } from '../documents/open-document';
+import { ofDocument } from '../documents/of-document';
 import { notifyFailure } from '../widgets/notices';
 import { type PagePlace, placeOf } from './places';
 
 type Places = ReadonlyMap<number, PagePlace>;
-const known = new WeakMap<OpenDocument, ReadonlySignal<Places>>();
 
 /** Boxes and rotation of all pages, by their look. One that has changed is missing for a moment. */
-export function knownPlaces(document: OpenDocument): ReadonlySignal<Places> {
-  const former = known.get(document);
-  if (former) return former;
+export const knownPlaces = ofDocument((document): ReadonlySignal<Places> => {
   const places = signal<Places>(new Map());
-  known.set(document, places);
   effect(() => {
     const pages = document.pages.value;
     Promise.all(pages.map((page) => placeOf(document, page))).then((all) => {
@@ -20,4 +16,4 @@ export function knownPlaces(document: OpenDocument): ReadonlySignal<Places> {
     }, notifyFailure);
   });
   return places;
-}
+});

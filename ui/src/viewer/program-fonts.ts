@@ -21,8 +21,8 @@ let fonts: Promise<unknown> | undefined;
 export function loadProgramFonts() {
   const load = async (name: FontFamily) => {
     const [plain, bold] = await Promise.all([
-      programFontFile(name),
-      programFontFile(`${name}-bold`),
+      programFontFile({ name }),
+      programFontFile({ name: `${name}-bold` }),
     ]);
     await Promise.all([addFont(names[name], plain), addFont(names[name], bold, '700')]);
   };

@@ -19,7 +19,7 @@ let isAskedFor = false;
 export async function loadStampFont() {
   if (isAskedFor) return;
   isAskedFor = true;
-  const [file] = await Promise.all([programFontFile('sans'), loadProgramFonts()]);
+  const [file] = await Promise.all([programFontFile({ name: 'sans' }), loadProgramFonts()]);
   // A browser without the program has none, and shows no preview.
   if (file.byteLength > 0) stampFont.value = new StampFont(new FontFile(file));
 }

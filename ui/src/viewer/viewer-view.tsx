@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { ofDocument } from '../documents/of-document';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { tellPlaceAgain } from './heard';
@@ -19,17 +20,7 @@ export const currentViewer = signal<Viewer | undefined>(undefined);
 /** One engine draws for all documents. A few at a time keep it and the picture coding busy. */
 export const pictureLoader = new PictureLoader(3);
 
-const allPreviews = new WeakMap<OpenDocument, Previews>();
-
-export function previewsOf(document: OpenDocument) {
-  let previews = allPreviews.get(document);
-  if (!previews) allPreviews.set(document, (previews = new Previews(document, pictureLoader)));
-  return previews;
-}
-
-export function forgetPreviews(document: OpenDocument) {
-  allPreviews.get(document)?.clear();
-}
+export const previewsOf = ofDocument((document) => new Previews(document, pictureLoader));
 
 /** Also while the pages take the place of the viewer: it will open there. */
 export function goToPage(document: OpenDocument, index: number) {

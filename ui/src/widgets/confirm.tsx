@@ -4,10 +4,10 @@ import { testIds } from '../test-ids';
 import { Button } from './button';
 import { Dialog, showDialog } from './dialog';
 
-const text = texts(
-  { title: 'Please confirm', cancel: 'Cancel' },
-  { title: 'Potvrda', cancel: 'Odustani' },
-);
+const text = texts({
+  title: ['Please confirm', 'Potvrda'],
+  cancel: ['Cancel', 'Odustani'],
+});
 
 /** The last buttons of a dialog: one gives up, the other submits. */
 export function Answers({ yes, close, isForGood = false }: {

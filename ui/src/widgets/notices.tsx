@@ -8,7 +8,9 @@ import { Button } from './button';
 import { Icon } from './icon';
 import { BackgroundTasks } from './tasks';
 
-const text = texts({ dismiss: 'Dismiss' }, { dismiss: 'Skloni' });
+const text = texts({
+  dismiss: ['Dismiss', 'Skloni'],
+});
 
 interface NoticeAction {
   label: string;

@@ -2,10 +2,9 @@ import { useSignal } from '@preact/signals';
 import { texts } from '../language/language';
 import { Field } from './field';
 
-const text = texts(
-  { range: (min: number, max: number) => `From ${min} to ${max}` },
-  { range: (min: number, max: number) => `Od ${min} do ${max}` },
-);
+const text = texts({
+  range: (min: number, max: number) => [`From ${min} to ${max}`, `Od ${min} do ${max}`],
+});
 
 /**
  * A number that counts while it is typed. The arrow keys change it by a step. One that is out of

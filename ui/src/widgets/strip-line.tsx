@@ -4,7 +4,9 @@ import { Button } from './button';
 import { Icon, type IconName } from './icon';
 import { texts } from '../language/language';
 
-const text = texts({ close: 'Close this line' }, { close: 'Skloni ovaj red' });
+const text = texts({
+  close: ['Close this line', 'Skloni ovaj red'],
+});
 
 const closers = new Set<() => void>();
 

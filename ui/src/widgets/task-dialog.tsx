@@ -10,10 +10,11 @@ import { Dialog } from './dialog';
 import { Failure } from './failure';
 import { beginTask } from './tasks';
 
-const text = texts(
-  { cancel: 'Cancel', working: 'Working…', hide: 'Continue in background' },
-  { cancel: 'Odustani', working: 'U toku…', hide: 'Nastavi u pozadini' },
-);
+const text = texts({
+  cancel: ['Cancel', 'Odustani'],
+  working: ['Working…', 'U toku…'],
+  hide: ['Continue in background', 'Nastavi u pozadini'],
+});
 
 interface TaskDialogProps {
   title: string;

@@ -5,10 +5,10 @@ import { texts } from '../language/language';
 import { testIds } from '../test-ids';
 import { Button } from './button';
 
-const text = texts(
-  { show: 'Show', cancel: 'Cancel' },
-  { show: 'Prikaži', cancel: 'Odustani' },
-);
+const text = texts({
+  show: ['Show', 'Prikaži'],
+  cancel: ['Cancel', 'Odustani'],
+});
 
 /** Long work that a dialog has begun. */
 interface Task {

@@ -1,83 +1,63 @@
 import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
-export default [
-  [
-    'Could not serialize the document.',
-    'Izmena nije mogla da se upiše u dokument.',
+export default {
+  'Could not serialize the document.': [
     'The change could not be written into the document.',
+    'Izmena nije mogla da se upiše u dokument.',
   ],
-  ['The link URL is empty.', 'Upišite adresu veze.', 'Enter the address of the link.'],
-  [
-    'Only http://, https:// and mailto: links are allowed.',
-    'Adresa mora da počinje sa http://, https:// ili mailto:.',
+  'The link URL is empty.': ['Enter the address of the link.', 'Upišite adresu veze.'],
+  'Only http://, https:// and mailto: links are allowed.': [
     'The address must begin with http://, https:// or mailto:.',
+    'Adresa mora da počinje sa http://, https:// ili mailto:.',
   ],
-  ['Link index {} is out of range.', 'Ta veza više ne postoji.', 'That link no longer exists.'],
-  ["Comment text can't be empty.", 'Upišite tekst komentara.', 'Enter the text of the comment.'],
-  [
-    'Nothing to highlight.',
-    'Nije izabrano ništa za isticanje.',
-    'Nothing is chosen to be highlighted.',
-  ],
-  ['That comment no longer exists.', 'Taj komentar više ne postoji.'],
-  [
-    'Could not save the annotated PDF: {}',
-    'Datoteka sa crtežima nije mogla da se sačuva: {}',
+  'Link index {} is out of range.': ['That link no longer exists.', 'Ta veza više ne postoji.'],
+  "Comment text can't be empty.": ['Enter the text of the comment.', 'Upišite tekst komentara.'],
+  'Nothing to highlight.': ['Nothing is chosen to be highlighted.', 'Nije izabrano ništa za isticanje.'],
+  'That comment no longer exists.': 'Taj komentar više ne postoji.',
+  'Could not save the annotated PDF: {}': [
     'The file with your drawings could not be saved: {}',
+    'Datoteka sa crtežima nije mogla da se sačuva: {}',
   ],
-  [
-    'Annotation task failed: {}',
-    'Crteži nisu mogli da se upišu u datoteku: {}',
+  'Annotation task failed: {}': [
     'The drawings could not be written into the file: {}',
+    'Crteži nisu mogli da se upišu u datoteku: {}',
   ],
-  [
-    'No header/footer to update.',
-    'Dokument nema zaglavlje ni podnožje koje bi moglo da se izmeni.',
+  'No header/footer to update.': [
     'The document has no header or footer that could be changed.',
+    'Dokument nema zaglavlje ni podnožje koje bi moglo da se izmeni.',
   ],
-  [
-    'No header/footer to delete.',
-    'Dokument nema zaglavlje ni podnožje koje bi moglo da se ukloni.',
+  'No header/footer to delete.': [
     'The document has no header or footer that could be removed.',
+    'Dokument nema zaglavlje ni podnožje koje bi moglo da se ukloni.',
   ],
-  [
-    'Header/footer entry not found.',
-    'To zaglavlje ili podnožje više ne postoji.',
+  'Header/footer entry not found.': [
     'That header or footer no longer exists.',
+    'To zaglavlje ili podnožje više ne postoji.',
   ],
-  ['This PDF has no catalog.', 'Dokument je oštećen.', 'The document is damaged.'],
-  [
-    'Could not remove a header/footer object.',
-    'Zaglavlje ili podnožje nije moglo da se ukloni.',
+  'This PDF has no catalog.': ['The document is damaged.', 'Dokument je oštećen.'],
+  'Could not remove a header/footer object.': [
     'The header or footer could not be removed.',
+    'Zaglavlje ili podnožje nije moglo da se ukloni.',
   ],
-  [
-    'A text watermark needs some text.',
-    'Upišite tekst vodenog žiga.',
-    'Enter the text of the watermark.',
-  ],
-  [
-    'An image watermark needs image data.',
-    'Izaberite sliku za vodeni žig.',
+  'A text watermark needs some text.': ['Enter the text of the watermark.', 'Upišite tekst vodenog žiga.'],
+  'An image watermark needs image data.': [
     'Choose a picture for the watermark.',
+    'Izaberite sliku za vodeni žig.',
   ],
   ...alike(
-    'Slika za vodeni žig ne može da se pročita.',
-    'The picture for the watermark cannot be read.',
+    ['The picture for the watermark cannot be read.', 'Slika za vodeni žig ne može da se pročita.'],
     'The watermark image is not valid base64.',
     'Could not read the watermark image.',
     'The watermark image is empty.',
   ),
-  [
-    'Unknown watermark kind: {}',
-    'Nepoznata vrsta vodenog žiga: {}',
+  'Unknown watermark kind: {}': [
     'This kind of watermark is not known: {}',
+    'Nepoznata vrsta vodenog žiga: {}',
   ],
   ...alike(
-    'Vodeni žig nije mogao da se stavi na strane.',
-    'The watermark could not be put on the pages.',
+    ['The watermark could not be put on the pages.', 'Vodeni žig nije mogao da se stavi na strane.'],
     'Could not place the watermark.',
     'Could not place the watermark image.',
   ),
-] satisfies FailureTexts;
+} satisfies FailureTexts;

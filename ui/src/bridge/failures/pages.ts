@@ -1,83 +1,64 @@
 import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
-export default [
-  ['Page index out of range.', 'Ta strana ne postoji.', 'That page does not exist.'],
-  ['Page index {} is out of range.', 'Ta strana ne postoji.', 'That page does not exist.'],
-  [
-    'Cannot delete every page.',
-    'Dokument mora da zadrži bar jednu stranu.',
+export default {
+  'Page index out of range.': ['That page does not exist.', 'Ta strana ne postoji.'],
+  'Page index {} is out of range.': ['That page does not exist.', 'Ta strana ne postoji.'],
+  'Cannot delete every page.': [
     'A document must keep at least one page.',
+    'Dokument mora da zadrži bar jednu stranu.',
   ],
-  ['Could not delete the page.', 'Strana nije mogla da se obriše.'],
-  ['Could not insert the page.', 'Strana nije mogla da se umetne.'],
-  ['Could not insert a blank page.', 'Prazna strana nije mogla da se umetne.'],
-  [
-    'Could not duplicate page.',
-    'Strana nije mogla da se udvostruči.',
-    'The page could not be duplicated.',
-  ],
-  ['Could not reorder pages.', 'Strane nisu mogle da se pomere.', 'The pages could not be moved.'],
-  ['Could not crop the page.', 'Strana nije mogla da se opseče.'],
-  [
-    'Could not write the extracted PDF: {}',
-    'Izdvojene strane nisu mogle da se sačuvaju: {}',
+  'Could not delete the page.': 'Strana nije mogla da se obriše.',
+  'Could not insert the page.': 'Strana nije mogla da se umetne.',
+  'Could not insert a blank page.': 'Prazna strana nije mogla da se umetne.',
+  'Could not duplicate page.': ['The page could not be duplicated.', 'Strana nije mogla da se udvostruči.'],
+  'Could not reorder pages.': ['The pages could not be moved.', 'Strane nisu mogle da se pomere.'],
+  'Could not crop the page.': 'Strana nije mogla da se opseče.',
+  'Could not write the extracted PDF: {}': [
     'The extracted pages could not be saved: {}',
+    'Izdvojene strane nisu mogle da se sačuvaju: {}',
   ],
-  [
-    'Could not write split PDF: {}',
-    'Deo dokumenta nije mogao da se sačuva: {}',
+  'Could not write split PDF: {}': [
     'A part of the document could not be saved: {}',
+    'Deo dokumenta nije mogao da se sačuva: {}',
   ],
-  ['Could not rotate the page.', 'Strana nije mogla da se rotira.'],
-  [
-    'Could not restore the crop.',
-    'Cela strana nije mogla ponovo da se prikaže.',
+  'Could not rotate the page.': 'Strana nije mogla da se rotira.',
+  'Could not restore the crop.': [
     'The whole page could not be shown again.',
+    'Cela strana nije mogla ponovo da se prikaže.',
   ],
-  [
-    'Could not capture page.',
-    'Izmena nije sprovedena, jer ne bi mogla da se opozove.',
+  'Could not capture page.': [
     'The change was not made, because it could not have been undone.',
+    'Izmena nije sprovedena, jer ne bi mogla da se opozove.',
   ],
-  [
-    'Order must list every page once.',
-    'Strane nisu mogle da se pomere.',
-    'The pages could not be moved.',
-  ],
-  ['Invalid page order.', 'Strane nisu mogle da se pomere.', 'The pages could not be moved.'],
-  ['No pages selected.', 'Nijedna strana nije izabrana.'],
-  [
-    'Nothing selected to replace.',
-    'Izaberite strane koje treba zameniti.',
+  'Order must list every page once.': ['The pages could not be moved.', 'Strane nisu mogle da se pomere.'],
+  'Invalid page order.': ['The pages could not be moved.', 'Strane nisu mogle da se pomere.'],
+  'No pages selected.': 'Nijedna strana nije izabrana.',
+  'Nothing selected to replace.': [
     'Choose the pages to be replaced.',
+    'Izaberite strane koje treba zameniti.',
   ],
-  ['Page range out of bounds.', 'Dokument nema takve strane.', 'The document has no such pages.'],
-  [
-    'EveryN must be at least 1.',
-    'Svaka datoteka mora da ima bar jednu stranu.',
+  'Page range out of bounds.': ['The document has no such pages.', 'Dokument nema takve strane.'],
+  'EveryN must be at least 1.': [
     'Each file needs at least one page.',
+    'Svaka datoteka mora da ima bar jednu stranu.',
   ],
-  [
-    'Invalid range {}: start must not exceed end.',
-    '{} nije opseg: prva strana je iza poslednje.',
+  'Invalid range {}: start must not exceed end.': [
     '{} is no range: the first page comes after the last one.',
+    '{} nije opseg: prva strana je iza poslednje.',
   ],
-  [
-    'Range {} is out of bounds (document has {} pages).',
-    'Dokument nema strane {}: završava se stranom {}.',
+  'Range {} is out of bounds (document has {} pages).': [
     'The document has no pages {}: it ends with page {}.',
+    'Dokument nema strane {}: završava se stranom {}.',
   ],
-  [
-    'Page index {} is out of bounds (document has {} pages).',
-    'Ta strana ne postoji.',
+  'Page index {} is out of bounds (document has {} pages).': [
     'That page does not exist.',
+    'Ta strana ne postoji.',
   ],
   ...alike(
-    'Jedna strana nije mogla da se prenese.',
-    'One of the pages could not be taken over.',
+    ['One of the pages could not be taken over.', 'Jedna strana nije mogla da se prenese.'],
     'Could not copy a page into the extracted PDF.',
     'Could not copy a page into the split PDF.',
   ),
-  ['This PDF has no catalog.', 'Dokument je oštećen.', 'The document is damaged.'],
-] satisfies FailureTexts;
+  'This PDF has no catalog.': ['The document is damaged.', 'Dokument je oštećen.'],
+} satisfies FailureTexts;

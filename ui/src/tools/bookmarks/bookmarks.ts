@@ -1,6 +1,7 @@
 import { batch, computed, effect, signal } from '@preact/signals';
 import { listBookmarks, setBookmarks } from '../../bridge/bookmarks';
 import { contentReading } from '../../documents/content-reading';
+import { ofDocument } from '../../documents/of-document';
 import type { OpenDocument } from '../../documents/open-document';
 import { goToPage } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
@@ -150,16 +151,10 @@ export class Bookmarks {
       // Pages that went meanwhile would leave entries that lead elsewhere.
       const present = JSON.stringify(await listBookmarks(document.id));
       if (present !== before) throw new Error(text().haveChanged);
-      return setBookmarks(document.id, toNodes(changed));
+      return setBookmarks(document.id, { bookmarks: toNodes(changed) });
     };
     return attempt(this, () => document.change(run, (pages) => pages));
   }
 }
 
-const known = new WeakMap<OpenDocument, Bookmarks>();
-
-export function bookmarksOf(document: OpenDocument) {
-  let bookmarks = known.get(document);
-  if (!bookmarks) known.set(document, (bookmarks = new Bookmarks(document)));
-  return bookmarks;
-}
+export const bookmarksOf = ofDocument((document) => new Bookmarks(document));

@@ -102,7 +102,7 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
     const write = (documentId?: string) =>
       combine(sources.value, withBookmarks.value, path, documentId);
     const attachments = await Promise.all(
-      sources.value.map((source) => attachmentsLeftBehind(source.id, chosenPages(source)!)),
+      sources.value.map((source) => attachmentsLeftBehind(source.id, { indices: chosenPages(source)! })),
     );
     await (document ? asShown(document.id, write) : write());
     rememberFile(path);

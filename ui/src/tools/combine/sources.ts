@@ -42,7 +42,9 @@ export function sourceOfDocument(document: OpenDocument): Source {
  */
 export async function addSource(path: string): Promise<Source> {
   try {
-    const { sourceId, pageCount, sizeBytes, pageSizes, losses } = await asInTab(path, addCombineSource);
+    const { sourceId, pageCount, sizeBytes, pageSizes, losses } = await asInTab(path, (kept) =>
+      addCombineSource({ path: kept }),
+    );
     const firstPage = pageSizes[0] ?? { width: 1, height: 1 };
     return {
       id: sourceId,
@@ -61,7 +63,7 @@ export async function addSource(path: string): Promise<Source> {
 }
 
 export async function filesInFolder(folder: string) {
-  const files = await listCombinableFiles(folder);
+  const files = await listCombinableFiles({ path: folder });
   if (files.length === 0) throw text().nothingInFolder;
   return files.map((file) => file.path);
 }
@@ -115,5 +117,5 @@ export async function combine(
       bookmarks.push(...own);
     }
   }
-  return combineDocuments({ pages, bookmarks, outputPath });
+  return combineDocuments({ request: { pages, bookmarks, outputPath } });
 }

@@ -1,5 +1,6 @@
 import { computed, effect, signal } from '@preact/signals';
 import { type CommentItem, type CommentThread, isMereDrawing, isWordless } from '../../bridge/comments';
+import { ofDocument } from '../../documents/of-document';
 import type { OpenDocument } from '../../documents/open-document';
 import { whyNotChanged } from '../../signatures/signed';
 import { knownPlaces } from '../../viewer/known-places';
@@ -205,10 +206,4 @@ export class CommentMarks {
   }
 }
 
-const known = new WeakMap<OpenDocument, CommentMarks>();
-
-export function marksOf(document: OpenDocument) {
-  let marks = known.get(document);
-  if (!marks) known.set(document, (marks = new CommentMarks(document)));
-  return marks;
-}
+export const marksOf = ofDocument((document) => new CommentMarks(document));

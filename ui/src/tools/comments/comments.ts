@@ -11,6 +11,7 @@ import {
 import { author, setAuthor } from '../../documents/author';
 import { changeTogether } from '../../documents/change-together';
 import { contentReading } from '../../documents/content-reading';
+import { ofDocument } from '../../documents/of-document';
 import { type OpenDocument, type Page, changedAt } from '../../documents/open-document';
 import { changeWithDrawings } from '../../drawings/annotated';
 import { without } from '../../drawings/drawings';
@@ -274,7 +275,7 @@ export class Comments {
    */
   async #change(changes: (() => Promise<CommentMutation>)[], drawing?: number) {
     const { document } = this;
-    const commands = changes.map((tell) => async () => mutateComments(document.id, await tell()));
+    const commands = changes.map((tell) => async () => mutateComments(document.id, { op: await tell() }));
     const arrange = (pages: readonly Page[], answers: readonly { affectedPages: number[] }[]) =>
       changedAt(pages, answers.flatMap(({ affectedPages }) => affectedPages));
     const answer = await (drawing === undefined
@@ -325,10 +326,4 @@ const lastOn = (page: number, threads: readonly CommentThread[]) =>
 const inOrderOfPlace = ({ root: a }: CommentThread, { root: b }: CommentThread) =>
   a.page - b.page || a.rect.y - b.rect.y || a.rect.x - b.rect.x;
 
-const known = new WeakMap<OpenDocument, Comments>();
-
-export function commentsOf(document: OpenDocument) {
-  let comments = known.get(document);
-  if (!comments) known.set(document, (comments = new Comments(document)));
-  return comments;
-}
+export const commentsOf = ofDocument((document) => new Comments(document));

@@ -65,7 +65,7 @@ export function useBlankPage(): Source {
     ),
     async create() {
       const { width, height } = sizeOf(paper, isLying);
-      const path = await createBlankPdf(width, height);
+      const path = await createBlankPdf({ widthPts: width, heightPts: height });
       keepCreated(choices.peek());
       return { path, name: '' };
     },

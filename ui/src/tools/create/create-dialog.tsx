@@ -47,7 +47,7 @@ function CreateDialog({ close }: { close: () => void }) {
     if (!file) return false;
     if (!cancelled.aborted)
       return openNewDocument(file.path, file.name, file.folder, isInBackground());
-    await discardTemporaryFile(file.path);
+    await discardTemporaryFile({ path: file.path });
     return false;
   }
 

@@ -36,7 +36,7 @@ export async function openPictures(paths: readonly string[]) {
 }
 
 async function documentOf(picture: string): Promise<NewFile> {
-  const path = await createPdfFromPicture(picture);
+  const path = await createPdfFromPicture({ path: picture });
   return { path, name: baseName(picture), folder: folderOf(picture) };
 }
 
@@ -71,7 +71,7 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
     show();
     try {
       if (!endsIn(path, pictureKinds)) throw text().otherKind;
-      const { sourceId: id, pageSizes } = await addCombineSource(path);
+      const { sourceId: id, pageSizes } = await addCombineSource({ path });
       show({ path, id, size: pageSizes[0]! });
     } catch (reason) {
       throw fileText().couldNotOpen(fileName(path), failureText(reason));

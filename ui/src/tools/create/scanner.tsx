@@ -59,7 +59,7 @@ export function useScanner(isShown: boolean): Source {
         scanAsChosen();
         return undefined;
       }
-      const path = await createPdfFromScan(scanned.map((page) => page.path));
+      const path = await createPdfFromScan({ paths: scanned.map((page) => page.path) });
       dropPages(scanned);
       return { path, name: text().scanName };
     },

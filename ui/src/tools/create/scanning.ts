@@ -75,7 +75,7 @@ export function lookForScanners(wantedUnit: (scanner: Scanner) => ScannerUnit | 
 
   const begun = letGo.then(async () => {
     failure.value = undefined;
-    if (isLooking) await startLookingForScanners(found);
+    if (isLooking) await startLookingForScanners({ onChange: found });
   });
   begun.catch((reason) => (failure.value = reason));
 
@@ -108,19 +108,19 @@ export function open(scanner: Scanner, unit?: ScannerUnit) {
     const previous = opened.peek();
     opened.value = undefined;
     chosen.value = scanner;
-    if (previous) await closeScanner(previous.scanner.id);
+    if (previous) await closeScanner({ deviceId: previous.scanner.id });
     await learnAbilities(scanner, async () => {
-      const abilities = await openScanner(scanner.id);
+      const abilities = await openScanner({ deviceId: scanner.id });
       const hasUnit = abilities.units.some((known) => known.unit === unit);
       if (!unit || !hasUnit || unit === abilities.selectedUnit) return abilities;
-      return selectScannerUnit(scanner.id, unit);
+      return selectScannerUnit({ deviceId: scanner.id, unit });
     });
   });
 }
 
 export function selectUnit(unit: ScannerUnit) {
   const { scanner } = opened.peek()!;
-  carryOut('opening', () => learnAbilities(scanner, () => selectScannerUnit(scanner.id, unit)));
+  carryOut('opening', () => learnAbilities(scanner, () => selectScannerUnit({ deviceId: scanner.id, unit })));
 }
 
 /** After a failure the scanner can be chosen again. */
@@ -141,11 +141,12 @@ export function scan(settings: ScanSettings) {
     arrived.value = 0;
     isStopped = false;
     // Answers at once, unless its driver has ended since.
-    await openScanner(scanner.id);
+    await openScanner({ deviceId: scanner.id });
     if (isStopped) return;
-    const paths = await scanPages(scanner.id, settings, (count) => (arrived.value = count));
+    const onPage = (count: number) => (arrived.value = count);
+    const paths = await scanPages({ deviceId: scanner.id, spec: settings, onPage });
     for (const path of paths) {
-      const { sourceId: id, pageSizes } = await addCombineSource(path);
+      const { sourceId: id, pageSizes } = await addCombineSource({ path });
       pages.value = [...pages.peek(), { path, id, size: pageSizes[0]! }];
     }
   });
@@ -154,7 +155,7 @@ export function scan(settings: ScanSettings) {
 export function stopScan() {
   isStopped = true;
   const scanner = opened.peek()?.scanner;
-  if (scanner) void cancelScan(scanner.id);
+  if (scanner) void cancelScan({ deviceId: scanner.id });
 }
 
 export function dropPages(dropped: readonly ScannedPage[]) {

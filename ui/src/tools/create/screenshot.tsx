@@ -26,9 +26,9 @@ export function useScreenshot(): Source {
       const picture = await capture(mode.value);
       if (picture === null) return undefined;
       try {
-        return { path: await createPdfFromPicture(picture), name: text().screenshot };
+        return { path: await createPdfFromPicture({ path: picture }), name: text().screenshot };
       } finally {
-        await discardTemporaryFile(picture).catch(() => {});
+        await discardTemporaryFile({ path: picture }).catch(() => {});
       }
     },
   };
@@ -39,7 +39,7 @@ async function capture(mode: 'selection' | 'window') {
   const { minimise, comeBack } = window.orvan.shell;
   await minimise();
   try {
-    return await captureScreenshot(mode);
+    return await captureScreenshot({ mode });
   } finally {
     await comeBack();
   }

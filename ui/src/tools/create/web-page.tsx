@@ -46,7 +46,7 @@ export function useWebPage(): Source {
       cancelled.addEventListener('abort', cancel);
       try {
         const asked = address.value.trim();
-        const path = await captureWebPage(asked.startsWith('/') ? addressOfFile(asked) : asked);
+        const path = await captureWebPage({ url: asked.startsWith('/') ? addressOfFile(asked) : asked });
         return path === null ? undefined : { path, name: await titleOf(path, asked) };
       } finally {
         cancelled.removeEventListener('abort', cancel);
@@ -76,7 +76,7 @@ function addressOfFile(path: string) {
 
 async function titleOf(path: string, address: string) {
   // A protected file tells its title only once it is open.
-  const title = await documentProperties(path).then((known) => known.title, () => null);
+  const title = await documentProperties({ path }).then((known) => known.title, () => null);
   if (title?.trim()) return title;
   return address.startsWith('/') ? baseName(address) : address.replace(/^\w+:\/\/|[?#].*$|\/$/g, '');
 }

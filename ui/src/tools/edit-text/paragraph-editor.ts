@@ -116,7 +116,7 @@ export class ParagraphEditor {
     const fonts = await typingFonts(file.id, index.peek(), objectIds.length > 0 ? objectIds : [id]);
     const pieces = piecesOf(text, paragraph, fonts);
     const edit = { ...blockOf(paragraph), newRuns: toRuns(pieces), replaced: [], alignment: null };
-    const set = await typedLines(file.id, index.peek(), edit);
+    const set = await typedLines(file.id, { page: index.peek(), edit });
     if (page.peek() !== shown) return undefined;
     return new ParagraphEditor(view, paragraph, pieces, set, fonts);
   }
@@ -267,7 +267,7 @@ export class ParagraphEditor {
       const edit = { ...this.#block, newRuns, alignment: this.alignment.peek(), replaced, isWritten };
       const waiting = setTimeout(() => this.#loosen(), shortWait);
       let refusal: unknown;
-      const answer = await typedLines(file.id, index.peek(), edit)
+      const answer = await typedLines(file.id, { page: index.peek(), edit })
         .then(async (set) => ({ set, columns: await this.#nextColumns.load(set) }))
         .catch((reason) => void (refusal = reason));
       clearTimeout(waiting);
@@ -329,7 +329,7 @@ export class ParagraphEditor {
       await changeText(
         file,
         (changed) => changed === page,
-        (drawings) => applyTextEdit(file.id, page, edit, drawings),
+        (drawings) => applyTextEdit(file.id, { page, edit, drawings }),
         () => stateToReplace(file, this.#writtenState),
       );
       this.#writtenState = file.state;

@@ -38,7 +38,7 @@ export async function typingFonts(
   objectIds: readonly number[],
 ): Promise<TypingFonts> {
   const [found] = await Promise.all([
-    commands.typingFonts(documentId, page, [...objectIds]),
+    commands.typingFonts(documentId, { page, objectIds: [...objectIds] }),
     loadProgramFonts(),
   ]);
   const fonts = new Map<number, TypingFont>();

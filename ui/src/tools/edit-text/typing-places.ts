@@ -14,7 +14,7 @@ const known = new WeakMap<PageText, Promise<TypingPlace[]>>();
 export function typingPlaces({ document, index }: PageView, text: PageText): Promise<TypingPlace[]> {
   let places = known.get(text);
   if (!places) {
-    const cells = emptyCells(document.id, index.peek()).catch(() => []);
+    const cells = emptyCells(document.id, { page: index.peek() }).catch(() => []);
     const paragraphs = text.paragraphs.filter(({ block }) => block.editable);
     known.set(text, (places = cells.then((found) => withCells(paragraphs, found))));
   }

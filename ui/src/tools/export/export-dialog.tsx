@@ -34,15 +34,14 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
     const name = document.baseName;
     const names = numberedFiles(folder, name, indices, format.value);
     if (!(await mayOverwrite(names))) return false;
-    const files = await exportImages(
-      document.id,
+    const files = await exportImages(document.id, {
       indices,
-      format.value,
-      Number(dpi.value),
-      folder,
-      name,
-      true,
-    );
+      format: format.value,
+      dpi: Number(dpi.value),
+      outputDir: folder,
+      baseName: name,
+      byPage: true,
+    });
     notifyWritten(() => text().picturesSaved(files.length), files[0]!);
     return true;
   }
@@ -53,7 +52,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
       filters: [{ name: text().textFiles, extensions: ['txt'] }],
     });
     if (!path) return false;
-    await exportText(document.id, path);
+    await exportText(document.id, { outputPath: path });
     notifyWritten(text().textSaved, path);
     return true;
   }

@@ -22,8 +22,10 @@ export const withOldNumbers = (entries: readonly AppliedHeaderFooter[]) =>
 
 export const countAnew = (document: OpenDocument, entries: readonly AppliedHeaderFooter[]) =>
   attempt(updateHeaderFooter, async () => {
-    for (const { id, spec } of entries)
-      await changeAnywhere(document, () => updateHeaderFooter(document.id, id, spec, true));
+    for (const { id: entryId, spec } of entries)
+      await changeAnywhere(document, () =>
+        updateHeaderFooter(document.id, { entryId, spec, keepDate: true }),
+      );
   });
 
 export const closePanel = () => closeToolPanel('header-footer');

@@ -161,10 +161,10 @@ function headerFooterInWork(
         const indices = pagesMeant()!;
         const spec = asHeaderFooter(settings.peek(), indices);
         if (entry) {
-          const update = () => updateHeaderFooter(document.id, entry.id, spec);
+          const update = () => updateHeaderFooter(document.id, { entryId: entry.id, spec });
           return changeAnywhere(document, update, inPlaceOf);
         }
-        const apply = () => applyHeaderFooter(document.id, spec);
+        const apply = () => applyHeaderFooter(document.id, { spec });
         return document.change(apply, (former) => changedAt(former, indices), undefined, { inPlaceOf });
       },
       written: () => finish(document, settings.peek()),

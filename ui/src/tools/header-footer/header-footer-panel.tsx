@@ -80,7 +80,7 @@ function Entries({ document, entries, open }: {
 }) {
   const remove = (id: string) =>
     attempt(deleteHeaderFooter, () =>
-      changeAnywhere(document, () => deleteHeaderFooter(document.id, id)),
+      changeAnywhere(document, () => deleteHeaderFooter(document.id, { entryId: id })),
     );
   const old = withOldNumbers(entries);
   return (

@@ -1,4 +1,5 @@
-import { type Signal, signal } from '@preact/signals';
+import { signal } from '@preact/signals';
+import { ofDocument } from '../../documents/of-document';
 import type { OpenDocument } from '../../documents/open-document';
 import { whyNotChanged } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
@@ -8,15 +9,14 @@ import { countAnew, entriesOf, withOldNumbers } from './entries';
 import { text } from './texts';
 
 /** The pages, in order, for which people know how they are numbered. */
-const known = new WeakMap<OpenDocument, Signal<string>>();
+const knownOrder = ofDocument((document) => signal(orderOf(document)));
 
 const orderOf = ({ pages }: OpenDocument) => pages.value.map(({ id }) => id).join();
 
 /** Offers to count the pages anew after they have come, gone or moved. */
 export function OldNumbersLine({ document }: { document: OpenDocument }) {
   const order = orderOf(document);
-  let former = known.get(document);
-  if (!former) known.set(document, (former = signal(order)));
+  const former = knownOrder(document);
   // Most documents have no numbers of ours, and reading them takes a while.
   if (former.value === order || whyNotChanged(document)) return null;
   return <Offer document={document} close={() => (former.value = order)} />;

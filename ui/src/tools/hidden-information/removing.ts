@@ -30,7 +30,7 @@ export async function removeFound(document: OpenDocument, categories: readonly H
   const info = categories.includes('metadata') && !document.encrypted ? noInfo : undefined;
   await changeWithDrawings(
     document,
-    async () => ({ ...(await removeHidden(document.id, categories)), info }),
+    async () => ({ ...(await removeHidden(document.id, { categories })), info }),
     (pages) => pages.map(changedPage),
   );
   forgetWords(document);

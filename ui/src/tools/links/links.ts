@@ -3,6 +3,7 @@ import { pagePlaces } from '../../bridge/boxes';
 import { type Link, addLink, listLinksPages, removeLink } from '../../bridge/links';
 import { changeTogether } from '../../documents/change-together';
 import { contentReading } from '../../documents/content-reading';
+import { ofDocument } from '../../documents/of-document';
 import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
 import { knownPlaces } from '../../viewer/known-places';
 import { type Rect, framedRect, seenRect } from '../../viewer/places';
@@ -21,7 +22,7 @@ type Told = [page: number, links: Link[]][];
 /** All pages at once: asking for one of them takes as long. */
 const readingOf = contentReading(async (documentId) => {
   const places = await pagePlaces(documentId);
-  return listLinksPages(documentId, [...places.keys()]);
+  return listLinksPages(documentId, { pages: [...places.keys()] });
 });
 
 /** They look as before, but people are to see where something was changed or undone. */
@@ -76,7 +77,7 @@ class Links {
       const number = this.#numberOf(page);
       const place = places[number];
       if (!place) throw new Error(text().pageIsGone);
-      return addLink(this.document.id, number, framedRect(place, 'mediaUnturned', seen), url);
+      return addLink(this.document.id, { page: number, rect: framedRect(place, 'mediaUnturned', seen), url });
     };
     return this.document.change(run, changed([page]));
   }
@@ -86,10 +87,10 @@ class Links {
     const inOrder = links.toSorted((a, b) => b.index - a.index);
     const commands = inOrder.map((link) => async () => {
       const number = this.#numberOf(link.page);
-      const [told] = await listLinksPages(this.document.id, [number]);
+      const [told] = await listLinksPages(this.document.id, { pages: [number] });
       // Never another one that has taken its place.
       if (told?.[1][link.index]?.url !== link.url) throw new Error(text().linkIsGone);
-      return removeLink(this.document.id, number, link.index);
+      return removeLink(this.document.id, { page: number, index: link.index });
     });
     return changeTogether(this.document, commands, changed(links.map(({ page }) => page)));
   }
@@ -99,10 +100,4 @@ class Links {
   }
 }
 
-const known = new WeakMap<OpenDocument, Links>();
-
-export function linksOf(document: OpenDocument) {
-  let links = known.get(document);
-  if (!links) known.set(document, (links = new Links(document)));
-  return links;
-}
+export const linksOf = ofDocument((document) => new Links(document));

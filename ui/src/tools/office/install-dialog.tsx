@@ -16,10 +16,10 @@ function InstallDialog({ offer, close }: { offer: EngineOffer; close: () => void
   async function run(onProgress: (progress: Progress) => void, cancelled: AbortSignal) {
     cancelled.addEventListener('abort', () => void cancelInstall());
     try {
-      await installEngine((next) => {
+      await installEngine({ onProgress: (next) => {
         step.value = next;
         if (next.stage === 'downloading') onProgress({ done: next.bytes, total: sizeOf(next, offer) });
-      });
+      } });
     } finally {
       step.value = undefined;
     }

@@ -79,7 +79,7 @@ async function openOfficeFile(
   const about = `converting ${path}`;
   try {
     const file = await convert(path, onStage, cancelled);
-    if (cancelled.aborted) return void (await discardTemporaryFile(file));
+    if (cancelled.aborted) return void (await discardTemporaryFile({ path: file }));
     endConversion(path);
     if (!(await openNewDocument(file, baseName(path), folderOf(path), isInBackground()))) return;
     rememberFile(path);
@@ -87,7 +87,7 @@ async function openOfficeFile(
   } catch (failure) {
     if (cancelled.aborted) return;
     endConversion(path);
-    const [size] = await fileSizes([path]);
+    const [size] = await fileSizes({ paths: [path] });
     if (size === null) forgetFile(path);
     const reason = size === null ? 'File error: No such file or directory' : failure;
     const message = text().couldNotOpen(fileName(path), failureText(reason));
@@ -98,15 +98,15 @@ async function openOfficeFile(
 async function convert(path: string, onStage: (stage: Stage) => void, cancelled: AbortSignal) {
   let job: number | undefined;
   const cancel = () => {
-    if (job !== undefined) void commands.cancelConversion(job);
+    if (job !== undefined) void commands.cancelConversion({ jobId: job });
   };
   cancelled.addEventListener('abort', cancel);
   try {
-    return await commands.convertOffice(path, (step) => {
+    return await commands.convertOffice({ path, onProgress: (step) => {
       if (step.stage === 'queued') job = step.jobId;
       if (cancelled.aborted) cancel();
       onStage(step.stage);
-    });
+    } });
   } finally {
     cancelled.removeEventListener('abort', cancel);
   }

@@ -48,14 +48,14 @@ export class FieldEdits {
   async create(page: Page, seen: Rect, kind: NewKind, options: NewFieldOptions) {
     const run = async () => {
       const rect = await this.#framed(page, seen);
-      return createFormField(this.document.id, this.#numberOf(page), rect, kind, options);
+      return createFormField(this.document.id, { page: this.#numberOf(page), rect, kind, opts: options });
     };
     const size = hasOneLine(kind) ? letterSizeFor({ page, rect: seen }, this.fields.all.peek()) : 0;
     const setSize = async () => {
       const number = this.#numberOf(page);
       const { fields } = await listFormFields(this.document.id);
-      const numbers = fields.filter((one) => one.page === number).map(({ annotIndex }) => annotIndex);
-      return updateFormField(this.document.id, number, Math.max(...numbers), { fontSizePt: size });
+      const annotIndex = Math.max(...fields.filter((one) => one.page === number).map((one) => one.annotIndex));
+      return updateFormField(this.document.id, { page: number, annotIndex, props: { fontSizePt: size } });
     };
     const commands = size > 0 ? [run, setSize] : [run];
     await this.#changed(changeTogether(this.document, commands, arrangePages));
@@ -70,7 +70,7 @@ export class FieldEdits {
         const { page: number, annotIndex } = fields[at]!;
         return { page: number, annotIndex, rect: await this.#framed(page, seen) };
       });
-      return batchMoveFormFields(this.document.id, await Promise.all(moves));
+      return batchMoveFormFields(this.document.id, { moves: await Promise.all(moves) });
     };
     return this.#changed(changeTogether(this.document, [run], arrangePages));
   }
@@ -80,7 +80,7 @@ export class FieldEdits {
     const { defaultValue: value } = properties;
     const update: Command = async (field) => {
       const { page, annotIndex } = field;
-      const answer = await updateFormField(this.document.id, page, annotIndex, properties);
+      const answer = await updateFormField(this.document.id, { page, annotIndex, props: properties });
       if (properties.name !== undefined) await this.#noteName(placed[0]!, field);
       return answer;
     };
@@ -110,14 +110,14 @@ export class FieldEdits {
     // From the last of a page, as that leaves the numbers of the others.
     const inOrder = placed.toSorted((a, b) => b.field.annotIndex - a.field.annotIndex);
     return this.#each(inOrder, ({ page, annotIndex }) =>
-      deleteFormField(this.document.id, page, annotIndex),
+      deleteFormField(this.document.id, { page, annotIndex }),
     );
   }
 
   /** Answers the copies. */
   async duplicate(placed: readonly PlacedField[]) {
     await this.#each(placed, ({ page, annotIndex }) =>
-      duplicateFormField(this.document.id, page, annotIndex),
+      duplicateFormField(this.document.id, { page, annotIndex }),
     );
     const pages = new Set(placed.map(({ page }) => page));
     return [...pages].flatMap((page) =>
@@ -131,7 +131,7 @@ export class FieldEdits {
         typeof order === 'string'
           ? { mode: order }
           : { mode: 'manual', widgetOrder: (await this.#now(order)).map((one) => one.annotIndex) };
-      return setFormTabOrder(this.document.id, this.#numberOf(page), mode);
+      return setFormTabOrder(this.document.id, { page: this.#numberOf(page), mode });
     };
     return this.#changed(changeTogether(this.document, [run], arrangePages));
   }

@@ -6,7 +6,7 @@ const targets = ['/locked/a.pdf', '/home/a.pdf'];
 vi.mock('../../bridge/printing', () => ({
   validateCapturedPdf: async () => undefined,
   discardPrintCapture: async () => calls.push('discarded'),
-  finalizePrintCapture: async (_: string, target: string) => {
+  finalizePrintCapture: async ({ target }: { target: string }) => {
     if (target.startsWith('/locked')) throw new Error('File error: Permission denied');
     calls.push(`kept ${target}`);
   },

@@ -30,7 +30,7 @@ export async function keepWaiting() {
 }
 
 async function askForPlace(path: string) {
-  await validateCapturedPdf(path);
+  await validateCapturedPdf({ path });
   for (;;) {
     const target = await keep(path);
     if (target) return openFiles([target]);
@@ -40,7 +40,7 @@ async function askForPlace(path: string) {
       text().discard,
       text().choosePlace,
     );
-    if (answer === 'loss') return discardPrintCapture(path);
+    if (answer === 'loss') return discardPrintCapture({ temp: path });
   }
 }
 
@@ -48,7 +48,7 @@ async function askForPlace(path: string) {
 async function keep(path: string) {
   try {
     const target = await choosePdfToWrite(text().captured, undefined, text().keepTitle);
-    if (target) await finalizePrintCapture(path, target);
+    if (target) await finalizePrintCapture({ temp: path, target });
     return target;
   } catch (failure) {
     // It is the only copy, and another place may take it.

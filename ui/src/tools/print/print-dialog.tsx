@@ -91,7 +91,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
       if (known) ownPaper.value = known.name;
     };
     // It is a suggestion: whoever prints sees the paper, and can choose another.
-    printerPaper(printerName).then(take, () => undefined);
+    printerPaper({ printerName }).then(take, () => undefined);
   }, [printerName]);
   const indices = pagesTyped(pages.value, allPages.length);
   // A cover or a plan may have another size than what is printed.
@@ -286,7 +286,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
               kind="outlined"
               onClick={() => {
                 settingsFailure.value = undefined;
-                openPrinterSettings(printer?.name ?? '').catch(
+                openPrinterSettings({ printerName: printer?.name ?? '' }).catch(
                   (reason: unknown) => (settingsFailure.value = reason),
                 );
               }}

@@ -15,7 +15,7 @@ import './properties.css';
 export function PropertiesPanel({ document }: { document: OpenDocument }) {
   const properties = useSignal<DocumentProperties | undefined>(undefined);
   useEffect(() => {
-    documentProperties(document.path.value, document.id).then(
+    documentProperties({ path: document.path.value, documentId: document.id }).then(
       (answer) => (properties.value = answer),
       notifyFailure,
     );

@@ -51,13 +51,12 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
     const proposed = document.beside(`${document.baseName} (${text().suffix}).pdf`);
     const path = await choosePdfToWrite(proposed, document);
     if (!path) return false;
-    await protectDocument(
-      document.id,
-      openPassword.value || null,
-      isRestricted.value ? ownerPassword.value : null,
-      isRestricted.value ? permissions.value : everything,
-      path,
-    );
+    await protectDocument(document.id, {
+      userPassword: openPassword.value || null,
+      ownerPassword: isRestricted.value ? ownerPassword.value : null,
+      permissions: isRestricted.value ? permissions.value : everything,
+      outputPath: path,
+    });
     notifyWritten(text().saved, path);
     return true;
   }

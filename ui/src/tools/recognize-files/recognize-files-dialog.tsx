@@ -41,7 +41,7 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
   async function addFolder() {
     const folder = await chooseFolder();
     if (!folder) return;
-    const found = (await listCombinableFiles(folder)).map(({ path }) => path).filter(isPdf);
+    const found = (await listCombinableFiles({ path: folder })).map(({ path }) => path).filter(isPdf);
     if (found.length === 0) throw text().noPdf;
     add(found);
   }
@@ -68,7 +68,7 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
     };
     const follow = (step: OcrFilesProgress) => {
       if (step.stage === 'started') {
-        const cancel = () => void cancelOcr(step.jobId);
+        const cancel = () => void cancelOcr({ jobId: step.jobId });
         if (cancelled.aborted) cancel();
         else cancelled.addEventListener('abort', cancel);
       } else if (step.stage === 'fileProgress') {

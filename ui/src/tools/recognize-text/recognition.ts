@@ -8,6 +8,7 @@ import {
   runOcr,
 } from '../../bridge/ocr';
 import type { Progress } from '../../bridge/command';
+import { ofDocument } from '../../documents/of-document';
 import { type OpenDocument, type Page, changedAt, changedPage } from '../../documents/open-document';
 import { drawingsOnPaper } from '../../pages/page-edits';
 import { notify } from '../../widgets/notices';
@@ -85,11 +86,11 @@ class Recognition {
           await paper.remember();
           const pages = document.pages.peek();
           const drawnOn = spec.pages.filter((index) => document.drawings.on(pages[index]!).length > 0);
-          const answer = await runOcr(document.id, { ...spec, drawnOn }, (step) => {
+          const answer = await runOcr(document.id, { spec: { ...spec, drawnOn }, onProgress: (step) => {
             follow(step, controller.signal);
             if (step.stage === 'applying') begin();
             else if ('processed' in step) progress.value = { done: step.processed, total: step.totalPages };
-          });
+          } });
           return { ...answer, isUnchanged: answer.meta.pageSizes.length === 0 };
         },
         (pages, { pages: told }) =>
@@ -115,7 +116,7 @@ class Recognition {
 /** The job can be cancelled as soon as its number is known. */
 function follow(step: OcrProgress, cancelled: AbortSignal) {
   if (step.stage !== 'started') return;
-  const cancel = () => void cancelOcr(step.jobId);
+  const cancel = () => void cancelOcr({ jobId: step.jobId });
   if (cancelled.aborted) cancel();
   else cancelled.addEventListener('abort', cancel);
 }
@@ -123,10 +124,4 @@ function follow(step: OcrProgress, cancelled: AbortSignal) {
 export const hasNewText = ({ status }: OcrPage) =>
   status === 'recognized' || status === 'editableFallback';
 
-const known = new WeakMap<OpenDocument, Recognition>();
-
-export function recognitionIn(document: OpenDocument) {
-  let recognition = known.get(document);
-  if (!recognition) known.set(document, (recognition = new Recognition(document)));
-  return recognition;
-}
+export const recognitionIn = ofDocument((document) => new Recognition(document));

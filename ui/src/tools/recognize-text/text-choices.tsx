@@ -65,7 +65,7 @@ function Languages({ languages, chosen }: {
     const [path] = await chooseFiles({ filters });
     if (!path) return;
     const known = new Set(languages.peek().map(({ code }) => code));
-    languages.value = await importOcrLanguage(path);
+    languages.value = await importOcrLanguage({ path });
     const added = languages.value.filter(({ code }) => !known.has(code)).map(({ code }) => code);
     change({ languages: [...chosen.slice(0, mostLanguages - added.length), ...added] });
   }

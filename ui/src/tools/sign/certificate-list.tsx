@@ -99,7 +99,7 @@ function StateOf({ choice: { info, isAvailable } }: { choice: Choice }) {
 function NoCard() {
   const copy = () =>
     attempt(cardScanReport, async () => {
-      await copyWords(cardScanReport(language.value));
+      await copyWords(cardScanReport({ language: language.value }));
       notify(text().reportCopied);
     });
   return (

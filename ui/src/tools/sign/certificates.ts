@@ -90,7 +90,7 @@ export function pathOf({ key }: Choice) {
 
 /** Fails with a wrong password. */
 export async function addFile(path: string, password: string) {
-  const choice = fileChoice(path, await loadCertificate(path, password));
+  const choice = fileChoice(path, await loadCertificate({ path, password }));
   files.value = [...files.value.filter(({ key }) => key !== choice.key), choice];
   choose(choice);
 }
@@ -107,7 +107,7 @@ async function findInSystem(): Promise<Choice[]> {
     place: '',
     info: details,
     isAvailable,
-    load: () => loadSystemCertificate(certificateId),
+    load: () => loadSystemCertificate({ certificateId }),
   }));
 }
 
@@ -131,9 +131,9 @@ async function loadFromCard(fingerprint: string) {
   const found = await listCardCertificates();
   const here = found.find(({ details }) => details.sha256Fingerprint === fingerprint);
   if (!here) throw new Error(text().remedies.CardGone);
-  const loaded = await loadCardCertificate(here.slotId, here.certId);
+  const loaded = await loadCardCertificate({ slotId: here.slotId, certId: here.certId });
   if (loaded.sha256Fingerprint === fingerprint) return loaded;
-  await unloadCertificate(loaded.id);
+  await unloadCertificate({ certificateId: loaded.id });
   throw new Error(text().remedies.CardGone);
 }
 

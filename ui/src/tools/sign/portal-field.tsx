@@ -99,7 +99,8 @@ function Checks({ plan, choice, placement }: Omit<PortalFieldProps, 'document'> 
 }
 
 function Check({ check: { code, status } }: { check: PreflightCheck }) {
-  const words = text().codes[code] ?? { passed: code, failed: code };
+  const codes: Partial<Record<string, { passed: string; failed: string }>> = text().codes;
+  const words = codes[code] ?? { passed: code, failed: code };
   return (
     <li data-status={status}>
       <Icon name={status === 'pass' ? 'check' : 'warning'} />

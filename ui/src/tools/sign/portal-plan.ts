@@ -7,6 +7,7 @@ import {
   preflightSigning,
   refreshTrustList,
 } from '../../bridge/portals';
+import { ofDocument } from '../../documents/of-document';
 import type { OpenDocument } from '../../documents/open-document';
 import type { Placement } from '../../signatures/asked-place';
 import type { Choice } from './certificates';
@@ -52,7 +53,7 @@ export class PortalPlan {
       try {
         await this.#preflight(this.document.id, certificate.id, choice, placement);
       } finally {
-        if (choice.source !== 'file') void unloadCertificate(certificate.id).catch(() => {});
+        if (choice.source !== 'file') void unloadCertificate({ certificateId: certificate.id }).catch(() => {});
       }
     } finally {
       this.isChecking.value = false;
@@ -81,7 +82,7 @@ export class PortalPlan {
     const circumstances = this.#circumstances(choice, placement);
     const page = this.document.pages.peek().findIndex(({ id }) => id === placement?.page.id);
     const { hasTimestamp, timestampServer } = settings.peek();
-    const { preflightId, report } = await preflightSigning({
+    const { preflightId, report } = await preflightSigning({ request: {
       documentId,
       certificateId,
       profile: this.profile.peek(),
@@ -90,7 +91,7 @@ export class PortalPlan {
       timestamp: hasTimestamp,
       tsaUrl: timestampServer.trim(),
       digitizedOriginalAttestation: this.isDigitised.peek(),
-    });
+    } });
     const isReady = preflightId !== null;
     this.#found.value = { checks: report.checks, isReady, circumstances };
     return preflightId;
@@ -114,10 +115,4 @@ export class PortalPlan {
   }
 }
 
-const plans = new WeakMap<OpenDocument, PortalPlan>();
-
-export function portalPlanOf(document: OpenDocument) {
-  let plan = plans.get(document);
-  if (!plan) plans.set(document, (plan = new PortalPlan(document)));
-  return plan;
-}
+export const portalPlanOf = ofDocument((document) => new PortalPlan(document));

@@ -58,7 +58,7 @@ export async function sign(
   let made: SignatureMade;
   try {
     made = await asShown(document.id, async (documentId) =>
-      signPdf({
+      signPdf({ request: {
         ...(await portalPlanOf(document).prepare(documentId, certificate.id, choice, placement)),
         documentId,
         certificateId: certificate.id,
@@ -75,14 +75,14 @@ export async function sign(
         tsaUrl: timestampServer.trim(),
         // Nobody tells anything about a certificate that vouches for itself.
         embedLtv: hasLongTermData && certificate.issuer !== certificate.subject,
-      }),
+      } }),
     );
     onLastTry.delete(choice.key);
   } catch (failure) {
     if (isFailure(failure, 'LastPinTry')) onLastTry.add(choice.key);
     throw new Error(signingFailure(failure));
   } finally {
-    if (choice.source !== 'file') void unloadCertificate(certificate.id).catch(() => {});
+    if (choice.source !== 'file') void unloadCertificate({ certificateId: certificate.id }).catch(() => {});
   }
   // Somebody went on working meanwhile, or has closed the tab: that is not to be lost.
   const isAsSigned =

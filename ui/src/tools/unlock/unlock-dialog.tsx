@@ -26,7 +26,7 @@ function UnlockDialog({ document, source, close }: {
 
   async function check() {
     try {
-      await checkUnlocking(source, password.value);
+      await checkUnlocking({ path: source, password: password.value });
     } catch (failure) {
       password.value = '';
       throw failure;
@@ -39,7 +39,7 @@ function UnlockDialog({ document, source, close }: {
     const proposed = document?.beside(name) ?? `${folderOf(source)}/${name}`;
     const path = await choosePdfToWrite(proposed, document);
     if (!path) return false;
-    await unlockDocument(source, password.value, path);
+    await unlockDocument({ inputPath: source, password: password.value, outputPath: path });
     notifyWritten(text().saved, path);
     return true;
   }
