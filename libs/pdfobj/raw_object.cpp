@@ -4,6 +4,7 @@
 #include <cctype>
 #include <iterator>
 #include <span>
+#include <utility>
 
 #include "cursor.h"
 #include "operand.h"
@@ -23,7 +24,7 @@ class ValueReader {
     std::optional<RawValue> read() {
         RawValue result;
         result.entries.reserve(usual_entries);
-        keys_.reserve(usual_entries);
+        entries_.reserve(usual_entries);
         cursor_.take_space();
         result.begin = cursor_.at();
         do {
@@ -37,7 +38,7 @@ class ValueReader {
     struct Level {
         bool is_dictionary = false;
         bool has_key = false;  // the value is still to come
-        std::size_t first_key = 0;
+        std::size_t first_entry = 0, value_begin = 0;
     };
 
     bool step(RawValue& result) {
@@ -52,7 +53,7 @@ class ValueReader {
         if (!open_.empty() && open_.back().is_dictionary && !open_.back().has_key) {
             return take_key();
         }
-        if (open_.size() == 1) value_begin_ = cursor_.at();
+        if (!open_.empty()) open_.back().value_begin = cursor_.at();
         if (cursor_.take("<<")) return open(true);
         if (cursor_.take("[")) return open(false);
         const std::size_t begin = cursor_.at();
@@ -64,7 +65,7 @@ class ValueReader {
 
     bool open(bool is_dictionary) {
         if (open_.size() == deepest_object) return false;
-        open_.push_back({is_dictionary, false, keys_.size()});
+        open_.push_back({is_dictionary, false, entries_.size()});
         return true;
     }
 
@@ -72,7 +73,7 @@ class ValueReader {
         const std::size_t begin = cursor_.at();
         if (!take_name()) return false;
         show(begin, false);
-        keys_.push_back(cursor_.since(begin));
+        entries_.push_back({cursor_.since(begin), {}});
         open_.back().has_key = true;
         return true;
     }
@@ -84,22 +85,26 @@ class ValueReader {
     void finish_value(RawValue& result) {
         if (open_.empty() || !open_.back().is_dictionary) return;
         open_.back().has_key = false;
-        if (open_.size() > 1) return;
-        result.entries.push_back({keys_.back(), cursor_.since(value_begin_)});
+        entries_.back().value = cursor_.since(open_.back().value_begin);
+        if (open_.size() == 1) result.entries.push_back(entries_.back());
     }
 
-    // Drops the keys of the level.
+    // Drops the entries of the level. Some programs write one twice, which all readers take alike.
     bool repeats_key(const Level& level) {
-        const auto keys = std::span(keys_).subspan(level.first_key);
-        const bool has_escapes = std::ranges::any_of(
-            keys, [](std::string_view key) { return key.find('#') != key.npos; });
+        const auto entries = std::span(entries_).subspan(level.first_entry);
         std::vector<std::string> names;
-        if (has_escapes) std::ranges::transform(keys, std::back_inserter(names), name_operand);
-        std::ranges::sort(names);
-        std::ranges::sort(keys);
-        const bool repeated = std::ranges::adjacent_find(keys) != keys.end() ||
-                              std::ranges::adjacent_find(names) != names.end();
-        keys_.resize(level.first_key);
+        names.reserve(entries.size());
+        for (RawEntry& entry : entries) {
+            if (entry.key.find('#') != entry.key.npos)
+                entry.key = names.emplace_back(name_operand(entry.key));
+        }
+        std::ranges::sort(entries, {},
+                          [](const RawEntry& entry) { return std::pair(entry.key, entry.value); });
+        const bool repeated =
+            std::ranges::adjacent_find(entries, [](const RawEntry& one, const RawEntry& other) {
+                return one.key == other.key && one.value != other.value;
+            }) != entries.end();
+        entries_.resize(level.first_entry);
         return repeated;
     }
 
@@ -150,9 +155,8 @@ class ValueReader {
 
     Cursor cursor_;
     const WordVisitor& visit_;
-    std::size_t value_begin_ = 0;  // of the entry of the outermost dictionary
     std::vector<Level> open_;
-    std::vector<std::string_view> keys_;  // of all open dictionaries
+    std::vector<RawEntry> entries_;  // of all open dictionaries
 };
 
 // What the dictionary says, where "endstream" follows.

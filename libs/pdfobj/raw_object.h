@@ -21,7 +21,7 @@ struct RawEntry {
 struct RawValue {
     std::size_t begin = 0, end = 0;
     std::vector<RawEntry> entries;  // of a dictionary
-    bool repeats_key = false;       // some readers take the first entry of a name, some the last
+    bool repeats_key = false;  // with another value: some readers take the first, some the last
 
     std::optional<std::string_view> find(std::string_view key) const;
     std::optional<std::uint64_t> number(std::string_view key) const;

@@ -191,6 +191,14 @@ class UpdateReview {
         if (table_.own_id) note_object(*read_object_start(file_, table_.begin));
     }
 
+    // An older table can have the number as well, for what is no more.
+    bool is_listed_here(ObjectId id) const {
+        return std::ranges::any_of(table_.rows, [&](const CrossReferences::Row& row) {
+            return row.number == id.number && row.detail == id.generation &&
+                   row.kind == CrossReferences::Row::Kind::Offset;
+        });
+    }
+
     void note_object(const orvan::pdfobj::ObjectStart& start) {
         brought_.insert(start.id.number);
         places_.insert(start.value);
@@ -202,13 +210,10 @@ class UpdateReview {
         // Some writers list the line break before the object.
         const auto listed = after_.stored.find(id.number);
         // Some writers give a number again to something that nothing refers to.
-        const bool is_out =
-            id.generation > 0 && std::ranges::any_of(table_.rows, [&](const auto& row) {
-                return row.number == id.number && row.detail == id.generation;
-            });
-        expect(is_out || (listed.size() == 1 && listed[0].holder == 0 &&
-                          listed[0].generation == id.generation &&
-                          start_at(static_cast<std::uint64_t>(listed[0].offset)) == at),
+        expect((id.generation > 0 && is_listed_here(id)) ||
+                   (listed.size() == 1 && listed[0].holder == 0 &&
+                    listed[0].generation == id.generation &&
+                    start_at(static_cast<std::uint64_t>(listed[0].offset)) == at),
                name + " is not listed where it stands");
         const orvan::pdfobj::ObjectStart start = *read_object_start(file_, at);
         note_object(start);
@@ -266,7 +271,7 @@ class UpdateReview {
     // What readers take in different ways in the value at `at`.
     std::set<std::string> unclear_words(std::string_view text, std::size_t at) const {
         return find_unclear_words(text, at, [&](ObjectId id) {
-            if (table_.own_id == id) return true;
+            if (table_.own_id == id || is_listed_here(id)) return true;
             const auto listed = after_.stored.find(id.number);
             // Where a second table lists packed objects, the first one has this number for them.
             constexpr std::uint16_t hidden_from_old_readers = 65535;
