@@ -21,7 +21,8 @@ icu::UnicodeString looks_of(const icu::UnicodeString& name) {
     if (U_SUCCESS(error))
         uspoof_getSkeletonUnicodeString(checker.getAlias(), 0, name, looks, &error);
     if (U_FAILURE(error)) throw std::runtime_error(u_errorName(error));
-    return looks;
+    // Unicode knows one letter that looks like two: "rn" for "m".
+    return looks.toLower().findAndReplace("vv", "w").findAndReplace("cl", "d");
 }
 
 icu::UnicodeString in_latin(icu::UnicodeString name) {

@@ -24,6 +24,8 @@ TEST(AlikeNames, AreThoseThatPeopleTakeForOneAnother) {
              Pair{"Ivan Ilić", "\u202EćilI navI"},  // shown from right to left
              Pair{"Ivan Ilić", "Ivan\u3164Ilić"},   // with a letter that looks like a blank
              Pair{"Ivan Ilić", "Ivan\u180EIlić"},
+             Pair{"Ewa Wolf", "Evva VVolf"},
+             Pair{"Adam Merć", "Aclam Rnerć"},
              Pair{"Marko Petrović", "Petar Marković", false},
              Pair{"Ана", "Вера", false},
              Pair{"Ana Ilić", "Ana Lalić", false},
