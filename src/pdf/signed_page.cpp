@@ -83,12 +83,12 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
 }
 
 // What is new in these places is marked faintly where no viewer paints anything new: a box can show
-// another one of its signed looks.
+// another one of its signed looks. Words that only asked for a signature make room for it.
 void mark_differences(morvel::PartOfPage& part, std::span<const LaterPlace> places,
                       std::span<const PixelBox> boxes, bool on_words) {
     constexpr std::uint8_t faint = 230;
     for (std::size_t i = 0; i < places.size(); ++i) {
-        if (places[i].words.empty() == on_words) continue;
+        if (places[i].words.empty() == on_words || places[i].filled.is_prompt) continue;
         const PixelBox& box = boxes[i];
         const int right = std::min(box.right, static_cast<int>(part.marks.width) - 1);
         const int bottom = std::min(box.bottom, static_cast<int>(part.marks.height) - 1);
@@ -543,7 +543,8 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         harm.harm = harm_done(part).harm;
     }
     if (has_come_out) harm.harm = Harm::Changed;
-    morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
+    morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines),
+                            std::move(harm.labels)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
     part.before = seen;

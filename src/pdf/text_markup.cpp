@@ -49,9 +49,8 @@ struct Extent {
 
 class BarLook {
   public:
-    // `highest_line` is where a thin line may lie, in heights of the words above their foot.
-    BarLook(const std::vector<Rect>& words, double highest_line)
-        : words_(words), highest_line_(highest_line) {}
+    BarLook(const std::vector<Rect>& words, bool is_marker)
+        : words_(words), highest_line_(is_marker ? 0 : 0.35) {}
 
     // Whether the form paints nothing else.
     bool read(QPDFObjectHandle form, const Matrix& place) { return read(form, {place}, 0); }
@@ -240,14 +239,14 @@ class BarLook {
     }
 
     const std::vector<Rect>& words_;
-    double highest_line_;
+    double highest_line_;  // in heights of the words above their foot: none may strike them out
 };
 
 }  // namespace
 
 std::vector<Rect> words_under_bars(QPDFObjectHandle annotation,
                                    const std::optional<pdfobj::ShownAppearance>& look) {
-    static const std::set<std::string> kinds{"/Highlight", "/Underline", "/StrikeOut", "/Squiggly"};
+    static const std::set<std::string> kinds{"/Highlight", "/Underline", "/Squiggly"};
     QPDFObjectHandle kind = annotation.getKey("/Subtype"), parts = annotation.getKey("/C");
     if (!kind.isName() || !kinds.contains(kind.getName()) || !parts.isArray()) return {};
     // Some viewers draw it themselves, in its own colour.
@@ -258,11 +257,8 @@ std::vector<Rect> words_under_bars(QPDFObjectHandle annotation,
     if (!(is_marker ? is_light(colour) : is_seen_on_paper(colour))) return {};
     const std::vector<Rect> words = pdfobj::read_quads(annotation.getKey("/QuadPoints"));
     if (std::ranges::any_of(words, &Rect::empty)) return {};
-    // Nothing but a strike-out may strike out.
-    const double highest_line = is_marker ? 0 : kind.getName() == "/StrikeOut" ? 0.7 : 0.35;
-    return !look || BarLook(words, highest_line).read(look->form, look->place)
-               ? words
-               : std::vector<Rect>();
+    return !look || BarLook(words, is_marker).read(look->form, look->place) ? words
+                                                                            : std::vector<Rect>();
 }
 
 }  // namespace orvan::pdf

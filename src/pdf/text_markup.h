@@ -8,7 +8,7 @@
 
 namespace orvan::pdf {
 
-// The words that a highlight, an underline or a strike-out marks, on the page. None when its look
+// The words that a highlight or an underline marks, on the page. None when its look
 // paints anything but a bar from one end of them to the other, through which they can be read, or
 // when viewers might: then it can say anything, as every drawing can. Without a look, viewers draw
 // the bars themselves.

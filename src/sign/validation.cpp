@@ -228,13 +228,13 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("pagesCommentedLater")
         .list(added[Kind::Comment],
               [](JsonWriter& writer, const auto& comment) { writer.value(comment.page); });
-    json.key("laterSignatures").list(added[Kind::Signature], write_place);
-    json.key("touchedLater")
-        .list(added[Kind::Touch], [](JsonWriter& writer, const morvel::LaterAddition& touch) {
-            writer.begin_object().key("page").value(touch.page);
-            writer.key("fieldName").value(touch.field_name);
-            writer.key("lines").list(touch.lines).end_object();
-        });
+    const auto write_addition = [](JsonWriter& writer, const morvel::LaterAddition& addition) {
+        writer.begin_object().key("page").value(addition.page);
+        writer.key("fieldName").value(addition.field_name);
+        writer.key("lines").list(addition.lines).end_object();
+    };
+    json.key("laterSignatures").list(added[Kind::Signature], write_addition);
+    json.key("touchedLater").list(added[Kind::Touch], write_addition);
     json.end_object();
 }
 

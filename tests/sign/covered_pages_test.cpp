@@ -469,6 +469,7 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
         const char* name;
         std::string page, look;
         Kind kind;
+        std::vector<std::string> lines = {};
     };
     for (const Case& test : {
              Case{"on blank paper", "", name, Kind::Signature},
@@ -496,13 +497,36 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
              Case{"beside the ink of a scan, which may be an amount", "280 404 5 9 re f", name,
                   Kind::Touch},
              // What stands apart is marked on its page, and that is all.
-             Case{"a word apart from a label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET", name,
-                  Kind::Signature},
-             Case{"a tick in a box", "300 400 18 18 re S BT /F1 12 Tf 330 405 Td (I agree) Tj ET",
-                  "2 w 2 9 m 7 2 l 17 17 l S", Kind::Signature},
+             Case{"a word apart from a label",
+                  "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET",
+                  name,
+                  Kind::Signature,
+                  {"Buyer:"}},
+             Case{"a tick in a box",
+                  "300 400 18 18 re S BT /F1 12 Tf 330 405 Td (I agree) Tj ET",
+                  "2 w 2 9 m 7 2 l 17 17 l S",
+                  Kind::Touch,
+                  {"I agree"}},
+             Case{"an amount in the next cell",
+                  "200 400 90 20 re 290 400 90 20 re S BT /F1 12 Tf 210 405 Td (Total) Tj ET",
+                  "BT /F1 12 Tf 20 5 Td (900) Tj ET",
+                  Kind::Signature,
+                  {"Total"}},
+             Case{"a date on a line",
+                  "BT /F1 12 Tf 250 410 Td (Due on ____________) Tj ET",
+                  "BT /F1 12 Tf 10 11 Td (1 May) Tj ET",
+                  Kind::Signature,
+                  {"Due on ____________"}},
+             Case{"an amount below the head of a column",
+                  "BT /F1 12 Tf 320 430 Td (Total) Tj ET",
+                  "BT /F1 12 Tf 20 10 Td (900) Tj ET",
+                  Kind::Signature,
+                  {"Total"}},
              Case{"on a line between words",
-                  "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET", name,
-                  Kind::Signature},
+                  "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET",
+                  name,
+                  Kind::Signature,
+                  {"Buyer: __________________ Ana"}},
              Case{"a frame on the letters below",
                   "BT /F1 9 Tf 300 394 Td (Buyer, place and date) Tj ET", "0 0 100 35 re S " + name,
                   Kind::Touch},
@@ -515,6 +539,9 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
         ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
         EXPECT_EQ(first.later_additions[0].kind, test.kind) << first.summary;
         EXPECT_EQ(first.later_additions[0].field_name, "Signature2");
+        if (!test.lines.empty()) {
+            EXPECT_EQ(first.later_additions[0].lines, test.lines);
+        }
     }
 }
 
@@ -708,8 +735,10 @@ TEST_F(CoveredPages, MarksOnWordsAreToldOnlyIfTheySayMore) {
                   "1 0 0 RG 0 3 m 20 6 l 40 3 l 60 6 l 80 3 l 100 6 l S", morvel::Harm::Added,
                   false},
              Case{"struck out", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
-                  "q 1 0 0 RG 0 0 100 35 re W n 0 14 m 100 14 l S Q", morvel::Harm::Added, false},
-             Case{"without a look", "/StrikeOut/C[1 0 0]", "", morvel::Harm::Added, false},
+                  "q 1 0 0 RG 0 0 100 35 re W n 0 14 m 100 14 l S Q", morvel::Harm::Added, true},
+             Case{"struck out without a look", "/StrikeOut/C[1 0 0]", "", morvel::Harm::Added,
+                  true},
+             Case{"without a look", "/Underline/C[1 0 0]", "", morvel::Harm::Added, false},
              Case{"an underline that strikes out", "/Underline/C[1 0 0]/AP<</N 51 0 R>>",
                   "1 0 0 RG 0 17 m 100 17 l S", morvel::Harm::Added, true},
              Case{"a short line", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
@@ -788,6 +817,8 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                   "/FT/Ch/Opt[(one)]/AP<</N 60 0 R>>", "/FT/Ch/Opt[(one)]/V(one)/AP<</N 61 0 R>>"},
              Case{"words in a field without a value", beside_text, "/FT/Tx/AP<</N 60 0 R>>",
                   "/FT/Tx/V(one)/AP<</N 61 0 R>>"},
+             Case{"a chosen line of a list", beside_text, "/FT/Ch/Opt[(one)]/AP<</N 70 0 R>>",
+                  "/FT/Ch/Opt[(one)]/V(one)/AP<</N 71 0 R>>", morvel::Harm::Added},
              Case{"words that vanish", beside_text, "/FT/Tx/AP<</N 60 0 R>>",
                   "/FT/Tx/V(x)/AP<</N 64 0 R>>"},
              Case{"words until a tick comes", beside_text,
@@ -842,6 +873,8 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                       {66, written("900")},
                       {67, drawn("BT /F1 12 Tf 2 22 Td (nine) Tj 0 -14 Td (one) Tj ET")},
                       {68, drawn("BT /F1 9 Tf 12 20 Td (nine) Tj 0 -12 Td (one) Tj ET")},
+                      {70, drawn("0 0 0 0 re f BT /F1 12 Tf 2 6 Td (one) Tj ET")},
+                      {71, drawn("0 0 100 35 re f 1 g BT /F1 12 Tf 2 6 Td (one) Tj ET")},
                       {69, drawn("1 g BT /F1 12 Tf 2 22 Td (nine) Tj 0 g 0 -14 Td (one) Tj ET")}}});
         const std::size_t length = file.bytes()->size();
         file.update({{{50, field(test.filled)}}});

@@ -1,5 +1,6 @@
 #include <unicode/uchar.h>
 
+#include <climits>
 #include <cmath>
 #include <map>
 #include <ranges>
@@ -37,6 +38,7 @@ struct Sign {
     bool is_upright = false;               // in a line that runs up or down
     std::optional<std::size_t> line = {};  // of the text
     std::size_t text = 0;                  // where it begins in that
+    bool is_to_tick = false;               // a frame in which no name finds room
     int height() const { return is_upright ? box.width() : box.height(); }
 };
 
@@ -97,35 +99,46 @@ class Assessment {
                 return field.got_words && !comes_into(field.box);
             }))
             return {Harm::Changed};
-        if (!comes_into({0, 0, width_, height_})) return {};
+        if (!comes_into({0, 0, width_, height_}) &&
+            std::ranges::none_of(part_.fields, &FilledPlace::is_prompt))
+            return {};
         HarmToPart result{Harm::Added};
         for (const PixelBox& note : part_.notes)
             if (comes_into(note, MarkColour::Unforeseen)) result.harm = Harm::Changed;
-        std::map<std::size_t, Span> touched;
+        std::map<std::size_t, Span> touched, beside;
         const std::vector<Sign> signs = find_signs();
         for (const Sign& sign : signs) {
             const FilledPlace* field = field_that_said(sign);
             const bool is_near = comes_into(around(sign, between_digits));
             const bool is_changed = field ? says_otherwise(sign, *field)
                                           : is_near && (is_hidden(sign.box) || is_altered(sign));
-            if (is_changed && !(field && field->is_open)) result.harm = Harm::Changed;
+            const bool is_prompt = field && field->is_prompt && !is_within_sentence(*field, signs);
+            if (is_changed && !is_prompt && !(field && field->is_open)) result.harm = Harm::Changed;
             Sign read = sign;
             read.is_digit |= part_.lines.empty();  // nobody knows what a scan says
-            if (!(field && is_changed) && !is_read_with_news(read, signs)) continue;
-            if (part_.lines.empty()) result.lines = {""};
+            const bool is_touched =
+                !is_prompt && ((field && is_changed) || is_read_with_news(read, signs));
+            if (!is_touched && !is_prompt && !asks_for_news(sign, signs)) continue;
+            if (part_.lines.empty() && is_touched) result.lines = {""};
             if (!sign.line) continue;
-            Span& text = touched.try_emplace(*sign.line, sign.text, sign.text).first->second;
+            Span& text = (is_touched ? touched : beside)
+                             .try_emplace(*sign.line, sign.text, sign.text)
+                             .first->second;
             text = {std::min(text.first, sign.text), std::max(text.second, sign.text)};
         }
-        for (const auto& [line, text] : touched)
+        for (const auto& [line, text] : touched) {
             result.lines.push_back(with_words_around(part_.lines[line].text, text));
+            beside.erase(line);
+        }
+        for (const auto& [line, text] : beside)
+            result.labels.push_back(with_words_around(part_.lines[line].text, text));
         return result;
     }
 
     // However small a part of a letter it is.
     bool has_come_out(const orvan::Image& seen, std::span<const FilledPlace> fields) const {
         constexpr double smallest = 1;  // square point
-        const std::vector<std::uint8_t> print = find_print();
+        const std::vector<std::uint8_t> print = without_lines(find_ink());
         return std::ranges::any_of(fields, [&](const FilledPlace& field) {
             const auto [left, top, right, bottom] = cut(field.box);
             int count = 0;
@@ -143,22 +156,30 @@ class Assessment {
   private:
     // Null for what is printed on the page itself.
     const FilledPlace* field_that_said(const Sign& sign) const {
-        const int x = (sign.box.left + sign.box.right) / 2;
-        const int y = (sign.box.top + sign.box.bottom) / 2;
         const auto field = std::ranges::find_if(part_.fields, [&](const FilledPlace& candidate) {
-            const PixelBox& box = candidate.box;
-            return !candidate.is_silent && box.left <= x && x <= box.right && box.top <= y &&
-                   y <= box.bottom;
+            return !candidate.is_silent && holds(candidate, sign);
         });
         return field != part_.fields.end() && is_gone(sign.box, part_.below) ? &*field : nullptr;
     }
 
     // A tick comes into the box that people saw.
     bool says_otherwise(const Sign& sign, const FilledPlace& field) const {
+        if (is_inverted(sign.box)) return false;
         const bool is_text = sign.is_letter || sign.is_digit;
         const PixelBox read = is_text ? around(sign, between_digits) : sign.box;
         return is_gone(sign.box, part_.after) ||
                ((is_text || !field.is_box) && differs(read, part_.after, strong_step));
+    }
+
+    // As lists show what was chosen.
+    bool is_inverted(const PixelBox& place) const {
+        for (int y = place.top; y <= place.bottom; ++y) {
+            for (int x = place.left; x <= place.right; ++x) {
+                const int both = darkness(part_.before, x, y) + darkness(part_.after, x, y);
+                if (std::abs(both - 255) > strong_step) return false;
+            }
+        }
+        return true;
     }
 
     bool differs(const PixelBox& place, const orvan::Image& image, int step) const {
@@ -187,13 +208,18 @@ class Assessment {
         return 255 - (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
     }
 
-    // People put their signature on lines and into frames.
-    std::vector<std::uint8_t> find_print() const {
-        std::vector<std::uint8_t> ink(index(0, height_)), print(ink.size());
+    std::vector<std::uint8_t> find_ink() const {
+        std::vector<std::uint8_t> ink(index(0, height_));
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
                 ink[index(x, y)] = is_ink(x, y);
         }
+        return ink;
+    }
+
+    // People put their signature on lines and into frames.
+    std::vector<std::uint8_t> without_lines(const std::vector<std::uint8_t>& ink) const {
+        std::vector<std::uint8_t> print(ink.size());
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
                 print[index(x, y)] = ink[index(x, y)] != 0 && !lies_on_line(ink, x, y);
@@ -204,7 +230,7 @@ class Assessment {
     // Dashes and dust are none.
     std::vector<Sign> find_signs() const {
         constexpr double thinnest = 2, part_of_drawing = 4;  // in points
-        std::vector<std::uint8_t> print = find_print();
+        std::vector<std::uint8_t> ink = find_ink(), print = without_lines(ink);
         std::vector<Sign> signs;
         const auto add = [&](const Sign& sign) {
             if (sign.height() >= pixels(thinnest)) signs.push_back(sign);
@@ -224,10 +250,13 @@ class Assessment {
                 // However small it is: "-100", "1.000".
                 is_before_digit ? signs.push_back(sign) : add(sign);
                 is_before_digit = is_digit;
-                for (int y = box.top; y <= box.bottom; ++y)
+                for (int y = box.top; y <= box.bottom; ++y) {
                     std::fill_n(&print[index(box.left, y)], box.width(), 0);
+                    std::fill_n(&ink[index(box.left, y)], box.width(), 0);
+                }
             }
         }
+        add_frames_to_tick(ink, print, signs);
         const int size = pixels(part_of_drawing);
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x) {
@@ -251,6 +280,34 @@ class Assessment {
             }
         }
         return signs;
+    }
+
+    // No name finds room in a frame that is as small as a letter. What comes into it answers the
+    // words beside it.
+    void add_frames_to_tick(std::vector<std::uint8_t>& ink, const std::vector<std::uint8_t>& print,
+                            std::vector<Sign>& signs) const {
+        constexpr double smallest = 4;  // in points
+        const std::size_t letter_count = signs.size();
+        for (int y = 0; y < height_; ++y) {
+            for (int x = 0; x < width_; ++x) {
+                if (ink[index(x, y)] == 0 || print[index(x, y)] != 0) continue;
+                PixelBox all{x, y, x, y};
+                for (const PixelBox& pixel : take_piece(ink, width_, x, y))
+                    all = all.united(pixel);
+                const auto [shorter, longer] = std::minmax({all.width(), all.height()});
+                if (shorter < pixels(smallest) || longer > pixels(largest_letter)) continue;
+                const auto distance = [&](const Sign& sign) {
+                    const bool is_in_row = sign.box.top <= all.bottom && sign.box.bottom >= all.top;
+                    const int gap = std::max(sign.box.left - all.right, all.left - sign.box.right);
+                    return is_in_row ? gap : width_;
+                };
+                const auto letters = std::span(signs).first(letter_count);
+                const auto next = std::ranges::min_element(letters, {}, distance);
+                if (next == letters.end()) continue;
+                signs.push_back(
+                    {.box = all, .line = next->line, .text = next->text, .is_to_tick = true});
+            }
+        }
     }
 
     // What stands out from its surroundings, where that is not just the edge of a tinted ground,
@@ -320,6 +377,7 @@ class Assessment {
         const auto is_new = [&](const PixelBox& box) {
             return comes_into(box, MarkColour::Unforeseen) || comes_into(box, MarkColour::Foreseen);
         };
+        if (sign.is_to_tick) return is_new(sign.box);
         if (is_new(around(sign, sign.is_digit ? beside_digits : between_letters))) return true;
         if (sign.is_digit) {
             const int over = static_cast<int>(over_digits * sign.height());
@@ -328,15 +386,59 @@ class Assessment {
                    comes_into(around(sign, between_letters), MarkColour::Filling) ||
                    stands_beside_value(sign);
         }
-        const int farthest = right + static_cast<int>(widest_blank * sign.height());
-        int next = farthest;
-        if (!is_new({right, top, next, bottom})) return false;
+        const int next = next_in_row(sign, signs);
+        return next - right < static_cast<int>(widest_blank * sign.height()) && next < width_ &&
+               is_new({right, top, next, bottom});
+    }
+
+    // Where the next word begins; the edge of the page if there is none.
+    int next_in_row(const Sign& sign, const std::vector<Sign>& signs) const {
+        int next = width_;
         for (const Sign& other : signs) {
-            const bool is_in_row = other.box.top <= bottom && other.box.bottom >= top;
-            if (other.line && is_in_row && other.box.left > right)
+            const bool is_in_row =
+                other.box.top <= sign.box.bottom && other.box.bottom >= sign.box.top;
+            if (other.line && is_in_row && other.box.left > sign.box.right)
                 next = std::min(next, other.box.left);
         }
-        return next < farthest && is_new({right, top, next, bottom});
+        return next;
+    }
+
+    // "Total" or "Due on" before a blank, the head of a column, or what stands below a line: nobody
+    // can tell a written name from a written amount, but everybody from these words.
+    bool asks_for_news(const Sign& sign, const std::vector<Sign>& signs) const {
+        const auto [left, top, right, bottom] = sign.box;
+        const auto is_new = [&](const PixelBox& box) {
+            return comes_into(box, MarkColour::Unforeseen);
+        };
+        const int over = static_cast<int>(over_digits * sign.height());
+        return sign.line && (is_new({left, top - over, right, bottom + over}) ||
+                             (is_new({right, top, width_, bottom}) &&
+                              is_new({right, top, next_in_row(sign, signs), bottom})));
+    }
+
+    // Whether others stand close on both sides of the words that a field showed.
+    static bool is_within_sentence(const FilledPlace& field, const std::vector<Sign>& signs) {
+        PixelBox words{INT_MAX, INT_MAX, -1, -1};
+        for (const Sign& sign : signs)
+            if (sign.line && holds(field, sign)) words = words.united(sign.box);
+        const auto is_close = [&](const Sign& sign, int gap) {
+            return sign.line && !holds(field, sign) && gap >= 0 && gap < words.height() &&
+                   sign.box.top <= words.bottom && sign.box.bottom >= words.top;
+        };
+        return std::ranges::any_of(
+                   signs,
+                   [&](const Sign& sign) { return is_close(sign, words.left - sign.box.right); }) &&
+               std::ranges::any_of(signs, [&](const Sign& sign) {
+                   return is_close(sign, sign.box.left - words.right);
+               });
+    }
+
+    // Its middle.
+    static bool holds(const FilledPlace& field, const Sign& sign) {
+        const int x = (sign.box.left + sign.box.right) / 2;
+        const int y = (sign.box.top + sign.box.bottom) / 2;
+        return field.box.left <= x && x <= field.box.right && field.box.top <= y &&
+               y <= field.box.bottom;
     }
 
     bool stands_beside_value(const Sign& digit) const {
@@ -355,7 +457,8 @@ class Assessment {
     // is touched from outside by the frame or the ground of a signature: these are so much longer.
     bool is_altered(const Sign& sign) const {
         const PixelBox place = around(sign, sign.is_digit ? between_digits : between_letters);
-        if (sign.is_letter || !comes_into(place, MarkColour::Unforeseen)) return false;
+        if (sign.is_letter || sign.is_to_tick || !comes_into(place, MarkColour::Unforeseen))
+            return false;
         const int edge = sign.height() / 4, shortest = 3 * sign.height();
         const auto is_new = [&](int x, int y) {
             return comes_into({x, y, x, y}, MarkColour::Unforeseen);

@@ -45,7 +45,8 @@ struct PageHarm {
     std::size_t page = 0;
     std::optional<std::size_t> revision;  // that brought it; none for what no look accounts for
     Harm harm = Harm::None;
-    std::vector<std::string> lines = {};  // that it comes into there, as they were signed
+    std::vector<std::string> lines = {};   // that it comes into there, as they were signed
+    std::vector<std::string> labels = {};  // that stand beside it, and may ask for it
     // Where the page may show something new.
     std::vector<orvan::NormRect> places = {};
     bool is_pink = false;  // in parts, as what came later is marked in the window
@@ -101,8 +102,8 @@ struct PrintedLine {
 struct FilledPlace {
     PixelBox box = {};
     bool is_box = false;  // to tick
-    // What it showed may go: nothing but what viewers draw for every empty field, or where to sign.
-    bool is_silent = false;
+    bool is_silent = false;  // it showed nothing but what viewers draw for every empty field
+    bool is_prompt = false;  // it showed words, where somebody signed then
     bool is_open = false;            // it had an answer that is there to be replaced
     bool has_unseen_ground = false;  // which other viewers draw over the page
     bool got_words = false, got_number = false;
@@ -123,7 +124,8 @@ struct PartOfPage {
 
 struct HarmToPart {
     Harm harm = Harm::None;
-    std::vector<std::string> lines = {};  // that something comes into or stands beside
+    std::vector<std::string> lines = {};   // that something comes into
+    std::vector<std::string> labels = {};  // that it stands beside
 };
 
 HarmToPart harm_done(const PartOfPage& part);

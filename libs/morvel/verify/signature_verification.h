@@ -23,13 +23,13 @@ struct HiddenContent {
 struct LaterAddition {
     enum class Kind : std::uint8_t {
         Comment,
-        Signature,  // which can say anything
-        Touch,      // comes into words, or stands beside them
+        Signature,  // which can say anything; stands apart, or beside words that may ask for it
+        Touch,      // comes into words, or is read with them
     };
     Kind kind = Kind::Comment;
     std::size_t page = 0;
     std::string field_name = {};          // of the later signature that brought it; may be empty
-    std::vector<std::string> lines = {};  // that are touched, as they were signed
+    std::vector<std::string> lines = {};  // these, as they were signed
 };
 
 // Where the page shows something that came later, whatever it is: people cannot tell it from the

@@ -106,7 +106,7 @@ void note(SignatureVerification& signature, const LaterAddition& addition) {
         what += addition.kind == LaterAddition::Kind::Touch ? ", which touches what stood on"
                                                             : ", seen on";
         what += page;
-        const char* separator = ": ";
+        const char* separator = addition.kind == LaterAddition::Kind::Touch ? ": " : " at ";
         for (const std::string& line : addition.lines)
             what += std::exchange(separator, ", ") + quoted_name(line);
     }
@@ -230,7 +230,7 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
         if (page.harm != Harm::Changed) {
             using Kind = LaterAddition::Kind;
             const bool touches = !page.lines.empty();
-            std::vector<std::string> lines = page.lines;
+            std::vector<std::string> lines = touches ? page.lines : page.labels;
             std::erase(lines, "");
             if (!field.empty() || touches)
                 note(signature, {touches ? Kind::Touch : Kind::Signature, page.page, field, lines});

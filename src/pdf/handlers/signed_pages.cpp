@@ -25,7 +25,8 @@ inline constexpr auto orvan::packed_members<morvel::DrawnPage> =
 template <>
 inline constexpr auto orvan::packed_members<morvel::PageHarm> =
     std::tuple(&morvel::PageHarm::page, &morvel::PageHarm::revision, &morvel::PageHarm::harm,
-               &morvel::PageHarm::lines, &morvel::PageHarm::places, &morvel::PageHarm::is_pink);
+               &morvel::PageHarm::lines, &morvel::PageHarm::labels, &morvel::PageHarm::places,
+               &morvel::PageHarm::is_pink);
 
 namespace orvan::pdf {
 

@@ -47,8 +47,11 @@ export interface SignatureReport {
   fieldsFilledLater: string[];
   /** Where somebody added comments later, as it was allowed. */
   pagesCommentedLater: number[];
-  /** What was allowed, but stands in or beside a line of text, as it was signed, or on a drawing. */
-  touchedLater: { page: number; fieldName: string; lines: string[] }[];
+  /** What was allowed, but stands in a line of text, as it was signed, or on a drawing. */
+  touchedLater: LaterAddition[];
+  /** Signatures that can be seen and stand apart, with the words beside them: these may ask for more
+   * than a name. */
+  laterSignatures: LaterAddition[];
   /** Of all that came later: what stands there looks like a part of the document. Some of it with a
    * signature, whose field is named then. The page may show the colour of marks by itself. */
   laterPlaces: { page: number; fieldName: string; isPagePink: boolean; rect: Rect }[];
@@ -56,6 +59,12 @@ export interface SignatureReport {
   signedLength: number;
   /** Pages of which a later signature, with this field, hides a part. */
   coveredLater: { page: number; fieldName: string }[];
+}
+
+export interface LaterAddition {
+  page: number;
+  fieldName: string;
+  lines: string[];
 }
 
 /** Where a signature can be seen, on the page as displayed. */

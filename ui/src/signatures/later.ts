@@ -1,4 +1,4 @@
-import type { SignatureReport } from '../bridge/signatures';
+import type { LaterAddition, SignatureReport } from '../bridge/signatures';
 import { isDocumentTimestamp, pageNumbers, signerOf } from './judgement';
 import { quoted } from './names';
 import { text } from './texts';
@@ -78,11 +78,14 @@ export function afterWhom<Item>(
   return [newest!, { ...others.at(-1)!, items: others.flatMap(({ items }) => items) }];
 }
 
+/** The words in or beside which something new stands, each once. */
+export const linesOf = (additions: readonly LaterAddition[]) =>
+  [...new Set(additions.flatMap(({ lines }) => lines))].map((line) => quoted(line, 70));
+
 /** Something new can be read together with what was signed. */
 export function touchedBy(reports: readonly SignatureReport[]) {
   const touches = lastOfEach(reports).flatMap((report) => report.touchedLater);
-  const lines = new Set(touches.flatMap(({ lines }) => lines));
-  return { pages: pageNumbers(touches.map(({ page }) => page)), lines: [...lines].map((line) => quoted(line, 70)) };
+  return { pages: pageNumbers(touches.map(({ page }) => page)), lines: linesOf(touches) };
 }
 
 /** Tells of a thing that came with the signature in this field, or with none. */

@@ -16,6 +16,7 @@ const signed = (signerCommonName: string, later: Partial<SignatureReport> = {}) 
     fieldsFilledLater: [],
     pagesCommentedLater: [],
     touchedLater: [],
+    laterSignatures: [],
     laterPlaces: [],
     coveredLater: [],
     ...later,
@@ -47,6 +48,12 @@ it('says where later additions are also when a slow page leaves the verdict open
     'Signed by “Ana”, but whether it was changed since cannot be told. ' +
       'What came later is marked pink on page 1.',
   );
+});
+
+it('names what a signature stands beside, which may ask for an amount', () => {
+  const laterSignatures = [{ ...on(0, 'Eve'), lines: ['Total'] }];
+  const ana = signed('Ana', { laterPlaces: [on(0, 'Eve')], laterSignatures });
+  expect(summaryOf([ana, signed('Eve')])).toContain('marked pink on page 1, beside “Total”.');
 });
 
 it('tells marks from a paper that is pink itself', () => {

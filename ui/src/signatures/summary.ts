@@ -11,7 +11,16 @@ import {
   signerOf,
   worstFinding,
 } from './judgement';
-import { addedBy, afterWhom, nameOf, peopleOf, touchedBy, unawareSigner, unawareSigners } from './later';
+import {
+  addedBy,
+  afterWhom,
+  linesOf,
+  nameOf,
+  peopleOf,
+  touchedBy,
+  unawareSigner,
+  unawareSigners,
+} from './later';
 import { quoted } from './names';
 import { text } from './texts';
 
@@ -86,7 +95,8 @@ const laterComments = (signers: readonly SignatureReport[]) =>
 function laterMarks(signers: readonly SignatureReport[]) {
   const [first, ...others] = unawareSigners(signers);
   if (!first) return undefined;
-  const sentences = [text().isMarked(nameOf(first, signers), laterPages(first))];
+  const labels = text().oneOf(linesOf(first.laterSignatures));
+  const sentences = [text().isMarked(nameOf(first, signers), laterPages(first), labels)];
   if (others.length > 0) {
     const names = others.map((signer) => nameOf(signer, signers));
     sentences.push(text().norSigned(text().few(addedBy(others.at(-1)!, signers)), text().few(names)));

@@ -49,8 +49,8 @@ export const text = texts(
       `Comments were added on page ${few(pages)} after ${signer} signed.`,
     addedAfter: (signer: string, by: string) =>
       by ? `Added by ${by} after ${signer} signed` : `Added after ${signer} signed`,
-    isMarked: (signer: string, pages: readonly string[]) =>
-      `${signer} signed all but what is marked pink on page ${few(pages)}.`,
+    isMarked: (signer: string, pages: readonly string[], labels: string) =>
+      `${signer} signed all but what is marked pink on page ${few(pages)}${labels && `, beside ${labels}`}.`,
     norSigned: (added: string, names: string) =>
       `What ${added} added was not signed by ${names} either.`,
     pointAtBars: 'Point at a bar beside the paper to see who added that.',
@@ -197,8 +197,10 @@ export const text = texts(
       `Posle potpisa ${signer} dodati su komentari na strani ${malo(pages)}.`,
     addedAfter: (signer: string, by: string) =>
       by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
-    isMarked: (signer: string, pages: readonly string[]) =>
-      `Potpis ${signer} ne važi za ono što je označeno ružičasto: strana ${malo(pages)}.`,
+    isMarked: (signer: string, pages: readonly string[], labels: string) =>
+      `Potpis ${signer} ne važi za ono što je označeno ružičasto: strana ${malo(pages)}${
+        labels && `, pored teksta ${labels}`
+      }.`,
     norSigned: (added: string, names: string) =>
       `Potpis ${names} ne važi ni za ono što je dodato uz potpis ${added}.`,
     pointAtBars: 'Pokažite na traku pored papira da vidite ko je to dodao.',
