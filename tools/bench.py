@@ -4,7 +4,9 @@
     tools/bench.py [FILE]
 
 Without a file, a book of 350 pages is joined from the project's sample. Times are in seconds, the
-best of several, and include the start of the program.
+best of several, and include the start of the program. What is done to files stands beside qpdf,
+with the ratio: 1 is as fast, 2 takes twice as long. Where perf can count instructions there is a
+second ratio, which also means something while others use the machine.
 """
 
 import json
@@ -24,13 +26,14 @@ BUILD = ROOT / "build"
 INVOKE = BUILD / "orvanpdf-invoke"
 SAMPLE = ROOT / "tests" / "fixtures" / "sample.pdf"
 DPI = 100
+COUNTER = []  # a command that goes before the programs while their instructions are counted
 
 
 class Program:
     """One run of the command tool."""
 
     def __init__(self, *pdfs):
-        self.process = subprocess.Popen([INVOKE], stdin=subprocess.PIPE, stdout=subprocess.PIPE)
+        self.process = subprocess.Popen([*COUNTER, INVOKE], stdin=subprocess.PIPE, stdout=subprocess.PIPE)
         self.documents = []
         for pdf in pdfs:
             self.send("open_pdf", path=str(pdf), opId="bench")
@@ -130,12 +133,38 @@ def best_time(work):
     return best_of(lambda: elapsed_time(work))
 
 
+def run_tool(*command):
+    subprocess.run([*COUNTER, *(str(part) for part in command)], check=False,
+                   stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+
+
 def tool_time(*command):
     """None where the tool is not installed."""
     if shutil.which(command[0]) is None:
         return None
-    return best_time(lambda: subprocess.run([str(part) for part in command], check=False,
-                                            stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL))
+    return best_time(lambda: run_tool(*command))
+
+
+def instructions(work):
+    """Of the program that it runs, copies included; 0 where nobody can count them."""
+    if shutil.which("perf") is None:
+        return 0
+    with tempfile.NamedTemporaryFile("r") as report:
+        COUNTER[:] = ["perf", "stat", "-x,", "-e", "instructions:u", "-o", report.name, "--"]
+        work()
+        COUNTER.clear()
+        counts = [line.split(",")[0] for line in report if "instructions" in line]
+    return int(counts[0]) if counts and counts[0].isdigit() else 0
+
+
+def beside_qpdf(task, work, *arguments):
+    """What the program does with a file, and qpdf with these arguments."""
+    qpdf = tool_time("qpdf", *arguments)
+    own = best_time(work)
+    text = f"{own:.3f}   {own / qpdf:.2f} times the {qpdf:.3f} of qpdf"
+    if counted := instructions(lambda: run_tool("qpdf", *arguments)):
+        text += f", {instructions(work) / counted:.2f} times its instructions"
+    return task, text
 
 
 def window_time(*command):
@@ -221,18 +250,19 @@ def main():
               "mutool": tool_time("mutool", "draw", "-r", DPI, "-o", folder / "m%d.png", book)}),
             ("open 5,000 pages", best_time(lambda: Program(long_document).run([])),
              {"pdfinfo": tool_time("pdfinfo", "-l", 5000, long_document)}),
-            ("delete a page", best_time(lambda: change_page(paper, saved, "delete_pages")),
-             {"qpdf": tool_time("qpdf", paper, "--pages", ".", "1-9,11-z", "--", other)}),
-            ("turn a page", best_time(lambda: change_page(paper, saved, "rotate_pages", delta=90)),
-             {"qpdf": tool_time("qpdf", paper, "--rotate=+90:10", other)}),
-            ("every second page", best_time(lambda: extract_pages(paper, saved)),
-             {"qpdf": tool_time("qpdf", paper, "--pages", ".", "1-z:odd", "--", other)}),
-            ("split by tens", best_time(lambda: split(paper, 10, folder)),
-             {"qpdf": tool_time("qpdf", "--split-pages=10", paper, folder / "q%d.pdf")}),
-            ("split 1,000 forms", best_time(lambda: split(ledger, 1, folder)),
-             {"qpdf": tool_time("qpdf", "--split-pages", ledger, folder / "q%d.pdf")}),
-            ("combine two books", best_time(lambda: combine([paper, book], saved)),
-             {"qpdf": tool_time("qpdf", "--empty", "--pages", paper, book, "--", other)}),
+            beside_qpdf("delete a page", lambda: change_page(paper, saved, "delete_pages"),
+                        paper, "--pages", ".", "1-9,11-z", "--", other),
+            beside_qpdf("turn a page",
+                        lambda: change_page(paper, saved, "rotate_pages", delta=90),
+                        paper, "--rotate=+90:10", other),
+            beside_qpdf("every second page", lambda: extract_pages(paper, saved),
+                        paper, "--pages", ".", "1-z:odd", "--", other),
+            beside_qpdf("split by tens", lambda: split(paper, 10, folder),
+                        "--split-pages=10", paper, folder / "q%d.pdf"),
+            beside_qpdf("split 1,000 forms", lambda: split(ledger, 1, folder),
+                        "--split-pages", ledger, folder / "q%d.pdf"),
+            beside_qpdf("combine two books", lambda: combine([paper, book], saved),
+                        "--empty", "--pages", paper, book, "--", other),
             ("5,000 pages: a link", change_time(form, "add_link", page=2500, rect=place,
                                                 url="http://example.org"), {}),
             ("  a paragraph's text", change_time(form, "apply_text_edit", page=2500,
@@ -247,9 +277,12 @@ def main():
                                   "wholeWord": True})])), {}),
             ("first build", elapsed_time(lambda: build_program(folder / "build")), {}),
         ]
-    for task, own, others in rows:
+    for task, own, *others in rows:
+        if not others:
+            print(f"{task:22} {own}")
+            continue
         compared = "  ".join(f"{tool} {seconds:.3f} ({seconds / own:.1f} times)"
-                             for tool, seconds in others.items() if seconds is not None)
+                             for tool, seconds in others[0].items() if seconds is not None)
         print(f"{task:22} {own:.3f}   {compared}")
 
 

@@ -9,6 +9,7 @@
 #include "page_tree.h"
 #include "resources.h"
 #include "stream_data.h"
+#include "structure/dictionary_parts.h"
 
 namespace orvan::pdfobj {
 
@@ -36,20 +37,20 @@ bool has_alphabet(QPDFObjectHandle font) {
 
 }  // namespace
 
-// Where a content stream is drawn and what its names mean.
+// What the names in a content stream mean.
 struct UsageSurvey::Scope {
     QPDFObjectHandle resources;
-    QPDFObjectHandle of_page;  // where viewers look for what is not among them
-    std::uint32_t owner;       // the page or form that the resources belong to
-    Matrix matrix;
-    QPDFObjectHandle font = QPDFObjectHandle::newNull();  // set before the content begins
-    bool is_spaced = false;                               // likewise: between words
+    // Where viewers look for what is not among them: of the page, or of the form that draws this.
+    QPDFObjectHandle of_page, of_drawer;
+    std::uint32_t owner;  // the page or form that the resources belong to
+    std::uint32_t page;
     int depth = 0;
+};
 
-    QPDFObjectHandle find(const char* group, std::string_view name) const {
-        QPDFObjectHandle own = resource(resources, group, name);
-        return own.isNull() ? resource(of_page, group, name) : own;
-    }
+struct UsageSurvey::State {
+    Matrix matrix;
+    QPDFObjectHandle font = QPDFObjectHandle::newNull();
+    bool is_spaced = false;  // between words
 };
 
 QPDFObjectHandle font_file(QPDFObjectHandle font) {
@@ -81,7 +82,7 @@ void Usage::merge(const Usage& other) {
             if (font_codes[i]) own[i] = true;
         }
     }
-    set_fonts.insert(other.set_fonts.begin(), other.set_fonts.end());
+    whole_fonts.insert(other.whole_fonts.begin(), other.whole_fonts.end());
     whole_font_files.insert(other.whole_font_files.begin(), other.whole_font_files.end());
     followed.insert(other.followed.begin(), other.followed.end());
 }
@@ -92,24 +93,46 @@ void UsageSurvey::add_page(QPDFObjectHandle page, std::size_t most_read) {
     const std::uint32_t owner =
         page.isIndirect() ? number_of_object(page) : --pages_without_number_;
     QPDFObjectHandle resources = inherited(page, "/Resources");
-    const Scope scope{resources, resources, owner, {unit, 0, 0, unit, 0, 0}};
+    const Scope scope{resources, resources, resources, owner, owner};
+    const State start{{unit, 0, 0, unit, 0, 0}};
     const PageContent content = page_content(page, most_read);
-    read_content(content.text, content.whole, scope, content.streams);
+    read_content(content.text, content.whole, scope, start, content.streams);
     QPDFObjectHandle annotations = page.getKey("/Annots");
     if (!annotations.isArray()) return;
     for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
-        if (annotation.isDictionary()) read_annotation(annotation, scope);
+        if (annotation.isDictionary()) read_annotation(annotation, scope, start);
     }
 }
 
+// What an operation draws with.
+QPDFObjectHandle UsageSurvey::ask(const Operation& operation, const Scope& scope) {
+    const std::optional<AskedResource> asked = asked_resource(operation);
+    if (!asked) return QPDFObjectHandle::newNull();
+    QPDFObjectHandle object = QPDFObjectHandle::newNull();
+    for (const QPDFObjectHandle& list : {scope.resources, scope.of_page, scope.of_drawer})
+        if (object.isNull()) object = resource(list, asked->group, asked->name);
+    follow(object);
+    if (!object.isIndirect())
+        usage_.followed_names.emplace(asked->group, name_operand(asked->name));
+    if (!entry_of(object, "/CharProcs").isNull()) leave_unread(object, scope);
+    return object;
+}
+
+// Without resources of its own a drawing uses those of whoever draws it.
+void UsageSurvey::leave_unread(QPDFObjectHandle drawing, const Scope& drawer) {
+    QPDFObjectHandle entries = drawing.isStream() ? drawing.getDict() : drawing;
+    if (entries.isDictionary() && !entries.getKey("/Resources").isDictionary())
+        usage_.unclear.insert(drawer.owner);
+}
+
+void UsageSurvey::read_all_of(const Scope& scope) {
+    usage_.unclear.insert({scope.owner, scope.page});
+    add_unclear(scope.resources);
+}
+
 void UsageSurvey::read_content(std::string_view content, bool whole, const Scope& scope,
-                               const Streams& streams) {
-    struct State {
-        Matrix matrix;
-        QPDFObjectHandle font;
-        bool is_spaced;
-    };
-    std::vector<State> states{{scope.matrix, scope.font, scope.is_spaced}};
+                               const State& start, const Streams& streams) {
+    std::vector<State> states{start};
     std::vector<ShownCodes::Place> places;
     const auto note_text = [&](std::string_view operand) {
         const State& state = states.back();
@@ -122,6 +145,7 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
     const auto read = [&](const Operation& operation) {
         const auto& [name, operands, begin, end] = operation;
         State& state = states.back();
+        QPDFObjectHandle asked = ask(operation, scope);
         if (name == "q") {
             constexpr std::size_t most_states = 10'000;
             if (states.size() < most_states) states.push_back(State(state));
@@ -132,12 +156,9 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
         } else if (operands.empty()) {
             return true;
         } else if (name == "Do") {
-            draw(scope.find("/XObject", operands.back()),
-                 {scope.resources, scope.of_page, scope.owner, state.matrix, state.font,
-                  state.is_spaced, scope.depth});
-        } else if (name == "Tf" && operands.size() >= 2) {
-            state.font = scope.find("/Font", operands[operands.size() - 2]);
-            usage_.set_fonts.insert(number_of_object(state.font));
+            draw(asked, scope, state);
+        } else if (name == "Tf") {
+            state.font = asked;
         } else if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
             if (name == "\"") state.is_spaced = number_operand(operands.front()) != 0;
             show_text(state.font, operands.back());
@@ -145,27 +166,19 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
         } else if (name == "Tw") {
             state.is_spaced = number_operand(operands.back()) != 0;
         } else if (name == "scn" || name == "SCN") {
-            use_pattern(scope.find("/Pattern", operands.back()), scope);
-        } else if (name == "sh") {
-            follow(scope.find("/Shading", operands.back()));
+            use_pattern(asked, scope, start);
         } else if (name == "gs") {
-            QPDFObjectHandle settings = scope.find("/ExtGState", operands.back());
-            if (!settings.isDictionary()) return true;
-            QPDFObjectHandle font = settings.getKey("/Font");
+            QPDFObjectHandle font = entry_of(asked, "/Font");
             if (font.isArray() && font.getArrayNItems() > 0) {
                 state.font = font.getArrayItem(0);
-                usage_.set_fonts.insert(number_of_object(state.font));
+                follow(state.font);
             }
-            QPDFObjectHandle mask = settings.getKey("/SMask");
-            if (mask.isDictionary()) {
-                draw(mask.getKey("/G"), {scope.resources, scope.of_page, scope.owner, state.matrix,
-                                         state.font, state.is_spaced, scope.depth});
-            }
+            draw(entry_of(entry_of(asked, "/SMask"), "/G"), scope, state);
         }
         return true;
     };
     whole &= for_each_operation(content, read);
-    if (!whole) add_unclear(scope.resources);
+    if (!whole) read_all_of(scope);
     if (shown_ != nullptr) note_texts(places, streams);
 }
 
@@ -183,75 +196,73 @@ void UsageSurvey::note_texts(const std::vector<ShownCodes::Place>& places, const
     }
 }
 
-void UsageSurvey::draw(QPDFObjectHandle object, const Scope& scope) {
+void UsageSurvey::draw(QPDFObjectHandle object, const Scope& scope, const State& state) {
     if (!object.isStream()) return;
     QPDFObjectHandle dictionary = object.getDict();
     if (!dictionary.getKey("/Subtype").isNameAndEquals("/Image")) {
-        read_form(object, scope);
+        read_form(object, scope, state);
         return;
     }
-    const Matrix& matrix = scope.matrix;
+    const Matrix& matrix = state.matrix;
     Size& largest = usage_.images[number_of_object(object)].largest;
     largest.width = std::max(largest.width, std::hypot(matrix.a, matrix.b));
     largest.height = std::max(largest.height, std::hypot(matrix.c, matrix.d));
 }
 
-void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer) {
+void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer, const State& state) {
     QPDFObjectHandle dictionary = form.getDict();
     QPDFObjectHandle own = dictionary.getKey("/Resources");
     const std::uint32_t number = number_of_object(form);
-    const Scope scope{own.isDictionary() ? own : outer.resources,
-                      outer.of_page,
-                      own.isDictionary() ? number : outer.owner,
-                      matrix_of(dictionary.getKey("/Matrix")).then(outer.matrix),
-                      outer.font,
-                      outer.is_spaced,
-                      outer.depth + 1};
+    const Scope scope{own.isDictionary() ? own : outer.resources, outer.of_page, outer.resources,
+                      own.isDictionary() ? number : outer.owner,  outer.page,    outer.depth + 1};
+    State start = state;
+    start.matrix = matrix_of(dictionary.getKey("/Matrix")).then(state.matrix);
     usage_.followed.insert(number);
     // A letterhead is on every page, but has to be read only once.
-    const Matrix& m = scope.matrix;
+    const Matrix& m = start.matrix;
     const std::vector<double> use{static_cast<double>(number),
                                   static_cast<double>(scope.owner),
-                                  static_cast<double>(number_of_object(scope.font)),
+                                  static_cast<double>(number_of_object(start.font)),
                                   m.a,
                                   m.b,
                                   m.c,
                                   m.d};
     if (!read_forms_.insert(use).second) return;
-    if (scope.depth > most_nested) return add_unclear(scope.resources);
+    if (scope.depth > most_nested) return read_all_of(scope);
 
     Bytes content;
     const bool whole = append_decoded_data(content, form, bytes_left_);
     bytes_left_ -= std::min(bytes_left_, content.size() + 1000);
-    read_content(as_text(content), whole, scope, {{0, number}});
+    read_content(as_text(content), whole, scope, start, {{0, number}});
 }
 
-void UsageSurvey::use_pattern(QPDFObjectHandle pattern, const Scope& scope) {
-    if (pattern.isStream()) return read_form(pattern, scope);
-    if (!pattern.isDictionary()) return;
-    follow(pattern);
-    follow(pattern.getKey("/Shading"));
+void UsageSurvey::use_pattern(QPDFObjectHandle pattern, const Scope& scope, const State& start) {
+    if (pattern.isStream()) return read_form(pattern, scope, start);
+    follow(entry_of(pattern, "/Shading"));
 }
 
 void UsageSurvey::follow(QPDFObjectHandle object) {
     if (object.isIndirect()) usage_.followed.insert(number_of_object(object));
 }
 
-void UsageSurvey::read_annotation(QPDFObjectHandle annotation, const Scope& page) {
+void UsageSurvey::read_annotation(QPDFObjectHandle annotation, const Scope& page,
+                                  const State& start) {
+    for (const char* icon : {"/I", "/RI", "/IX"})
+        leave_unread(entry_of(annotation.getKey("/MK"), icon), page);
     for_each_entry(annotation.getKey("/AP"), [&](QPDFObjectHandle appearance) {
         if (appearance.isStream()) {
-            read_appearance(appearance, annotation, page);
+            read_appearance(appearance, annotation, page, start);
             return;
         }
         for_each_entry(appearance, [&](QPDFObjectHandle state) {
-            if (state.isStream()) read_appearance(state, annotation, page);
+            if (state.isStream()) read_appearance(state, annotation, page, start);
         });
     });
 }
 
 // The appearance's box, turned by its matrix, is made to fill the annotation's rectangle.
 void UsageSurvey::read_appearance(QPDFObjectHandle form, QPDFObjectHandle annotation,
-                                  const Scope& page) {
+                                  const Scope& page, State start) {
     QPDFObjectHandle dictionary = form.getDict();
     // Text in fields and notes gets edited, for which programs take the font that is there.
     QPDFObjectHandle resources = dictionary.getKey("/Resources");
@@ -261,14 +272,14 @@ void UsageSurvey::read_appearance(QPDFObjectHandle form, QPDFObjectHandle annota
     const std::optional<Rect> place = read_rect(annotation.getKey("/Rect"));
     const std::optional<Rect> box = read_rect(dictionary.getKey("/BBox"));
     if (!place || !box) {
-        add_unclear(resources);
-        return;
+        leave_unread(form, page);
+        return add_unclear(resources);
     }
     const Rect drawn = matrix_of(dictionary.getKey("/Matrix")).bounds(*box);
     const double x = drawn.width() > 0 ? place->normalised().width() / drawn.width() : 1;
     const double y = drawn.height() > 0 ? place->normalised().height() / drawn.height() : 1;
-    read_form(form, {page.resources, page.of_page, page.owner,
-                     Matrix{x, 0, 0, y, 0, 0}.then(page.matrix)});
+    start.matrix = Matrix{x, 0, 0, y, 0, 0}.then(start.matrix);
+    read_form(form, page, start);
 }
 
 void UsageSurvey::show_text(QPDFObjectHandle font, std::string_view operand) {
@@ -352,6 +363,7 @@ void UsageSurvey::add_unclear(QPDFObjectHandle resources) {
                 usage_.images[number_of_object(object)].unclear = true;
             } else if (unclear_.insert(number_of_object(object)).second) {
                 follow(object);
+                usage_.unclear.insert(number_of_object(object));
                 open.push_back(dictionary.getKey("/Resources"));
             }
         };

@@ -3,9 +3,12 @@
 #include <cstdint>
 #include <map>
 #include <set>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "base/geometry.h"
+#include "content_stream.h"
 #include "document.h"
 #include "shown_codes.h"
 
@@ -20,10 +23,13 @@ struct Usage {
     std::map<std::uint32_t, Image> images;
     // By font: the codes of the text that is shown in it, which are bytes or pairs of them.
     std::map<std::uint32_t, std::vector<bool>> codes;
-    std::set<std::uint32_t> set_fonts;         // for text, whether or not there is any
     std::set<std::uint32_t> whole_fonts;       // that may be needed for other text as well
     std::set<std::uint32_t> whole_font_files;  // likewise
-    std::set<std::uint32_t> followed;  // forms, patterns, shadings that are drawn, and may be
+    std::set<std::uint32_t> followed;          // whatever contents draw with, and forms that may be
+    // The same for what is no object of its own, by its group of resources and its name there.
+    std::set<std::pair<std::string, std::string>> followed_names;
+    // Pages and forms that may draw with all that their resources hold.
+    std::set<std::uint32_t> unclear;
 
     void merge(const Usage& other);
 };
@@ -44,17 +50,22 @@ class UsageSurvey {
 
   private:
     struct Scope;
+    struct State;
     // Where streams begin in a content, with their object numbers.
     using Streams = std::vector<std::pair<std::size_t, std::uint32_t>>;
-    void read_content(std::string_view content, bool whole, const Scope& scope,
+    void read_content(std::string_view content, bool whole, const Scope& scope, const State& start,
                       const Streams& streams);
+    QPDFObjectHandle ask(const Operation& operation, const Scope& scope);
+    void read_all_of(const Scope& scope);
+    void leave_unread(QPDFObjectHandle drawing, const Scope& drawer);
     void note_texts(const std::vector<ShownCodes::Place>& places, const Streams& streams);
-    void read_form(QPDFObjectHandle form, const Scope& outer);
-    void read_annotation(QPDFObjectHandle annotation, const Scope& page);
-    void read_appearance(QPDFObjectHandle form, QPDFObjectHandle annotation, const Scope& page);
-    void use_pattern(QPDFObjectHandle pattern, const Scope& scope);
+    void read_form(QPDFObjectHandle form, const Scope& outer, const State& state);
+    void read_annotation(QPDFObjectHandle annotation, const Scope& page, const State& start);
+    void read_appearance(QPDFObjectHandle form, QPDFObjectHandle annotation, const Scope& page,
+                         State start);
+    void use_pattern(QPDFObjectHandle pattern, const Scope& scope, const State& start);
     void follow(QPDFObjectHandle object);
-    void draw(QPDFObjectHandle object, const Scope& scope);
+    void draw(QPDFObjectHandle object, const Scope& scope, const State& state);
     void show_text(QPDFObjectHandle font, std::string_view operand);
     void follow_letters(QPDFObjectHandle font);
     void offer(QPDFObjectHandle font);  // for new text

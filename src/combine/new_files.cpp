@@ -40,7 +40,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
     std::vector<std::optional<pdfobj::PageLabel>> labels(pages.size());
     bool has_labels = false;
     std::optional<pdfobj::Tagged> tagged;
-    bool is_all_whole = true;
+    pdfobj::Usage shown;
     const bool is_one_paper =
         files.size() == 1 && std::ranges::all_of(pages, [](const CombinePageRef& page) {
             return page.quarter_turns == 0;
@@ -60,11 +60,8 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
             return pdfobj::write_document(whole, {.object_streams = sources[0].is_packed()});
         }
         const pdfobj::PageSource& source = sources[i];
-        const bool is_whole = pdfobj::is_whole(indices, source.page_count());
-        is_all_whole &= is_whole;
-        if (indices.size() < source.page_count())
-            source.read_ahead({indices.begin(), indices.end()});
-        const auto imported = source.import_pages(target, {indices.begin(), indices.end()});
+        const auto imported =
+            source.import_pages(target, {indices.begin(), indices.end()}, {}, {}, &shown);
         const pdfobj::Tagged is_source = pdfobj::is_tagged(source.document());
         tagged = pdfobj::together(tagged.value_or(is_source), is_source);
         const std::vector<pdfobj::PageLabel>& known_labels = source.labels();
@@ -82,7 +79,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
     pdfobj::set_pages(target, combined);
     if (has_labels) pdfobj::write_page_labels(target, labels);
     if (tagged) pdfobj::settle_tags(target, *tagged);
-    if (!is_all_whole) pdfobj::keep_shown_letters(target);
+    pdfobj::keep_shown_letters(target, std::move(shown));
     if (finish) finish(sources, target);
     if (!outline.empty()) pdfobj::write_outline(target, outline);
     return pdfobj::write_document(

@@ -24,7 +24,10 @@ void draw_opened(pdf::EngineDocument& document) {
     std::vector<pdfobj::ObjectId> stale;
     for (const QPDFObjectHandle& widget : stale_widgets(before))
         stale.push_back(pdfobj::id_of(widget));
-    if (stale.empty() && !lets_viewers_draw(before)) return document.leave_unchanged();
+    if (stale.empty() && !lets_viewers_draw(before)) {
+        pdf::note_redaction_marks(document, before);
+        return document.leave_unchanged();
+    }
     pdf::amend_objects(document, drawing_failure, [&](const pdfobj::Document& objects) {
         if (!states_parents) pdfobj::state_parents(objects);
         std::vector<QPDFObjectHandle> widgets;

@@ -64,7 +64,7 @@ bool may_differ(QPDFObjectHandle widget, bool is_empty) {
     return format && (is_empty || std::holds_alternative<Unrecognised>(*format));
 }
 
-std::string value_of(QPDFObjectHandle widget) {
+std::string value_of(const pdfobj::Glance& widget) {
     return pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(widget, "/V")).value_or("");
 }
 
@@ -104,19 +104,20 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
     // What was signed is what people saw, whatever value stands behind it.
     const bool is_believed = is_draft || !morvel::has_signatures(document);
     pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
-    const auto is_stale = [&](QPDFObjectHandle widget, FormFieldKind kind) {
+    const auto is_stale = [&](const pdfobj::Glance& widget) {
+        const FormFieldKind kind = kind_of_field(widget);
         if (kind == FormFieldKind::Signature || kind == FormFieldKind::Unknown) return false;
         const bool has_text = kind == FormFieldKind::Text || kind == FormFieldKind::ComboBox;
         if (!has_appearance(widget)) {
             return !has_text || !value_of(widget).empty() || read_mk_colour(widget, "/BG") ||
                    read_mk_colour(widget, "/BC");
         }
-        if (has_text) return !shows_value(widget, kind, is_believed, fonts);
-        return kind == FormFieldKind::ListBox ? is_draft : has_nameless_state(widget);
+        if (has_text) return !shows_value(widget.object(), kind, is_believed, fonts);
+        return kind == FormFieldKind::ListBox ? is_draft : has_nameless_state(widget.object());
     };
     std::vector<QPDFObjectHandle> stale;
     for (const pdfobj::FieldWidget& shown : pdfobj::collect_widgets(document)) {
-        if (is_stale(shown.widget, kind_of_field(shown.widget))) stale.push_back(shown.widget);
+        if (is_stale({shown.widget, document.stored()})) stale.push_back(shown.widget);
     }
     return stale;
 }

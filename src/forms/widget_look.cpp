@@ -19,8 +19,8 @@ QPDFObjectHandle own_characteristics(QPDFObjectHandle widget) {
 
 }  // namespace
 
-bool has_appearance(QPDFObjectHandle widget) {
-    return !pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N").isNull();
+bool has_appearance(const pdfobj::Glance& widget) {
+    return !pdfobj::entry_of(widget.entry("/AP"), "/N").isNull();
 }
 
 std::optional<DrawnColor> read_mk_colour(const pdfobj::Glance& widget, const char* key) {

@@ -9,7 +9,7 @@
 namespace orvan::forms {
 
 // Whether somebody has drawn it.
-bool has_appearance(QPDFObjectHandle widget);
+bool has_appearance(const pdfobj::Glance& widget);
 
 // A widget's /MK, which tells how it looks around its value.
 

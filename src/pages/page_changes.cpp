@@ -52,6 +52,19 @@ std::vector<std::uint16_t> distinct_pages(pdf::EngineDocument& document,
     return indices;
 }
 
+void set_order(pdf::EngineDocument& document, const std::vector<std::size_t>& order,
+               const char* failure) {
+    const std::vector<pdf::PageSize> sizes = document.page_sizes();
+    const bool are_known = sizes.size() == page_count(document);
+    edit_objects(document, failure,
+                 [&](const pdfobj::Document& objects) { pdfobj::set_page_order(objects, order); });
+    if (!are_known) return;
+    std::vector<pdf::PageSize> new_sizes;
+    for (const std::size_t page : order)
+        new_sizes.push_back(sizes[page]);
+    document.know_page_sizes(std::move(new_sizes));
+}
+
 std::vector<RemovedPage> capture_pages(const SharedBytes& file,
                                        const std::vector<std::uint16_t>& indices) {
     std::vector<RemovedPage> pages;
@@ -187,8 +200,7 @@ std::vector<RemovedPage> delete_pages(pdf::EngineDocument& document,
     std::future<std::vector<RemovedPage>> removed = begin_capture(document, doomed);
     std::vector<std::size_t> order;
     std::ranges::set_difference(all_pages(count), doomed, std::back_inserter(order));
-    edit_objects(document, "Could not delete the page.",
-                 [&](const pdfobj::Document& objects) { pdfobj::set_page_order(objects, order); });
+    set_order(document, order, "Could not delete the page.");
     return removed.get();
 }
 
@@ -200,9 +212,7 @@ void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>&
         if (index >= count || seen[index]) throw AppError("Invalid page order.");
         seen[index] = true;
     }
-    edit_objects(document, "Could not reorder pages.", [&](const pdfobj::Document& objects) {
-        pdfobj::set_page_order(objects, {new_order.begin(), new_order.end()});
-    });
+    set_order(document, {new_order.begin(), new_order.end()}, "Could not reorder pages.");
 }
 
 std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
@@ -220,8 +230,7 @@ std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
         inserted.push_back(static_cast<std::uint16_t>(order.size()));
         order.push_back(page);
     }
-    edit_objects(document, "Could not duplicate page.",
-                 [&](const pdfobj::Document& objects) { pdfobj::set_page_order(objects, order); });
+    set_order(document, order, "Could not duplicate page.");
     return inserted;
 }
 

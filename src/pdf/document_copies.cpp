@@ -29,6 +29,7 @@ DocumentCopies::Loan DocumentCopies::lend(EngineDocument& document) {
             return loan;
         }
     }
+    document.pdfium().has_drawable_form();  // else each copy would look for itself
     return {std::make_unique<ForkedServer>(
                 [&document](ByteView request) { return do_page_work(document, request); },
                 memory_limit(document.file()->size())),

@@ -19,7 +19,7 @@ namespace orvan::pdf {
 namespace {
 
 // Opening a document and its first change follow each other closer than this.
-constexpr std::chrono::milliseconds pause_to_prepare(50);
+constexpr std::chrono::milliseconds pause_to_prepare(250);
 
 // What the caller has asked for still goes on, without marks that would be lost otherwise anyway.
 void flush_marks_before_change(EngineDocument& document, const std::string& document_id) {

@@ -46,8 +46,26 @@ SharedBytes EngineDocument::written_by_pdfium(const char* failure) {
 }
 
 const std::vector<PageSize>& EngineDocument::page_sizes() {
+    for (const std::size_t page : std::exchange(resized_pages_, {})) {
+        const std::optional<PageSize> size = pdfium().page_size(page);
+        if (size && page_sizes_ && page < page_sizes_->size())
+            (*page_sizes_)[page] = *size;
+        else
+            page_sizes_.reset();
+    }
     if (!page_sizes_) page_sizes_ = collect_page_sizes(pdfium());
     return *page_sizes_;
+}
+
+// Where nothing but pages has changed, the others are as large as before.
+void EngineDocument::measure_again(const std::vector<pdfobj::ObjectId>& changed) {
+    std::size_t found = 0;
+    for (std::size_t page = 0; pages_ && page < pages_->size(); ++page) {
+        if (!std::ranges::binary_search(changed, (*pages_)[page])) continue;
+        resized_pages_.push_back(page);
+        ++found;
+    }
+    if (found != changed.size()) page_sizes_.reset();
 }
 
 bool EngineDocument::read_more_pages() {
@@ -71,6 +89,7 @@ SharedBytes EngineDocument::present_bytes(const char* failure) {
 void EngineDocument::forget_pages() {
     pages_.reset();
     page_sizes_.reset();
+    resized_pages_.clear();
     kept_.clear();
 }
 
@@ -102,7 +121,7 @@ void EngineDocument::replace(NewContents contents) {
         read(replacement);
     }
     if (!contents.keeps_trees) forget_pages();
-    if (!contents.keeps_page_sizes) page_sizes_.reset();
+    if (!contents.keeps_page_sizes) measure_again(contents.changed.all);
     made_.keeps_trees &= contents.keeps_trees;
     made_.keeps_page_sizes &= contents.keeps_page_sizes;
     add(made_.changed, contents.changed);

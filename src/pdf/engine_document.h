@@ -211,6 +211,7 @@ class EngineDocument {
     friend void run_as_change(EngineDocument&, const std::function<void()>&);
     void finish_change();
     void forget_pages();
+    void measure_again(const std::vector<pdfobj::ObjectId>& changed);
     struct Replacement {
         SharedBytes bytes;
         bool keeps_trees = false;
@@ -229,6 +230,7 @@ class EngineDocument {
     std::map<std::type_index, std::any> choices_;
     pdfobj::PageList pages_;
     std::optional<std::vector<PageSize>> page_sizes_;
+    std::vector<std::size_t> resized_pages_;  // since then
     std::size_t read_pages_ = 0;
     std::map<std::type_index, Kept<void>> kept_;
     RedactionMarks redaction_marks_;

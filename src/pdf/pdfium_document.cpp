@@ -27,7 +27,7 @@ PdfiumDocument& PdfiumDocument::operator=(PdfiumDocument other) noexcept {
     return *this;
 }
 
-PdfiumDocument PdfiumDocument::read(SharedBytes bytes, const std::optional<std::string>& password) {
+PdfiumDocument PdfiumDocument::load(SharedBytes bytes, const std::optional<std::string>& password) {
     PdfiumDocument document;
     document.handle_.reset(FPDF_LoadMemDocument64(bytes->data(), bytes->size(),
                                                   password ? password->c_str() : nullptr));
@@ -39,15 +39,8 @@ PdfiumDocument PdfiumDocument::read(SharedBytes bytes, const std::optional<std::
     return document;
 }
 
-PdfiumDocument PdfiumDocument::load(SharedBytes bytes, const std::optional<std::string>& password) {
-    PdfiumDocument document = read(std::move(bytes), password);
-    document.has_drawable_form_ =
-        FPDF_GetFormType(document.get()) != 0 && !fields_multiply(document.bytes_, password);
-    return document;
-}
-
 PdfiumDocument PdfiumDocument::load_changed(SharedBytes bytes) const {
-    PdfiumDocument document = read(std::move(bytes), std::nullopt);
+    PdfiumDocument document = load(std::move(bytes));
     document.has_drawable_form_ = has_drawable_form_;
     return document;
 }
@@ -74,8 +67,14 @@ Page PdfiumDocument::load_seen_page(std::size_t index) const {
     return marked ? std::move(marked) : std::move(page);
 }
 
+bool PdfiumDocument::has_drawable_form() const {
+    if (!has_drawable_form_)
+        has_drawable_form_ = FPDF_GetFormType(get()) != 0 && !fields_multiply(bytes_);
+    return *has_drawable_form_;
+}
+
 FPDF_FORMHANDLE PdfiumDocument::form() {
-    if (!has_drawable_form_) return nullptr;
+    if (!has_drawable_form()) return nullptr;
     if (!form_) {
         form_.reset(new Form);
         form_->handle = FPDFDOC_InitFormFillEnvironment(get(), &form_->info);

@@ -25,8 +25,8 @@ class PdfiumDocument {
     static PdfiumDocument load(SharedBytes bytes,
                                const std::optional<std::string>& password = std::nullopt);
 
-    // The same document after a change that left its tree of form fields alone: looking through
-    // that takes longer than all the rest.
+    // The same document after a change that left its tree of form fields alone: whoever has looked
+    // through that need not do so again.
     PdfiumDocument load_changed(SharedBytes bytes) const;
 
     PdfiumDocument(PdfiumDocument&&) noexcept = default;
@@ -48,12 +48,14 @@ class PdfiumDocument {
     // What PDFium reads from.
     const SharedBytes& bytes() const { return bytes_; }
 
-    // Null when the document has no fields, or such as PDFium would never finish with.
+    // False when the document has no fields, or such as PDFium would never finish with. It has to
+    // look at all of them for that, the first time.
+    bool has_drawable_form() const;
+
+    // Null where it has none.
     FPDF_FORMHANDLE form();
 
   private:
-    static PdfiumDocument read(SharedBytes bytes, const std::optional<std::string>& password);
-
     struct Form;
     struct FormCloser {
         void operator()(Form* form) const;
@@ -65,8 +67,8 @@ class PdfiumDocument {
     SharedBytes bytes_;
     PdfiumOwner<FPDF_DOCUMENT, FPDF_CloseDocument> handle_;
     std::unique_ptr<Form, FormCloser> form_;
-    bool has_drawable_form_ = false;
-    mutable std::shared_ptr<UnseenTexts> unseen_;  // null: not asked for yet
+    mutable std::optional<bool> has_drawable_form_;  // none: not asked for yet
+    mutable std::shared_ptr<UnseenTexts> unseen_;    // null: not asked for yet
 };
 
 // The sizes of all pages in order, up to the first that PDFium cannot read: its page numbers have

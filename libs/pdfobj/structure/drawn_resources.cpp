@@ -1,313 +1,36 @@
 #include "drawn_resources.h"
 
 #include <algorithm>
-#include <optional>
+#include <map>
+#include <string>
 
 #include "../content_stream.h"
-#include "../operand.h"
 #include "../reachable_objects.h"
-#include "../resources.h"
-#include "../stream_data.h"
-#include "base/parallel.h"
-#include "base/short_reading.h"
 #include "dictionary_parts.h"
-#include "object_import.h"
 
 namespace orvan::pdfobj {
 
 namespace {
 
-AskedNames asked_by(std::string_view content) {
-    AskedNames asked;
-    asked.is_whole = for_each_operation(content, [&](const Operation& operation) {
-        if (const std::optional<AskedResource> resource = asked_resource(operation))
-            asked.names.emplace(resource->group, name_operand(resource->name));
-        return true;
-    });
-    return asked;
-}
-
-AskedNames asked_by_page(QPDFObjectHandle page, std::size_t most_read) {
-    const PageContent content = page_content(page, most_read);
-    AskedNames asked = asked_by(content.text);
-    asked.is_whole &= content.whole;
-    return asked;
-}
-
-std::vector<ObjectId> content_ids(QPDFObjectHandle page) {
-    std::vector<ObjectId> ids;
-    for (const QPDFObjectHandle& stream : values_under(page, "/Contents"))
-        ids.push_back(id_of(stream));
-    return ids;
-}
-
-// Somebody whose content is drawn with resources of its own: a page, a form, a pattern or a font.
-struct Owner {
-    QPDFObjectHandle entries;
-    std::set<std::pair<std::string, std::string>> drawn;  // as in AskedNames
-    bool may_draw_all = false;
-};
-
-QPDFObjectHandle entries_of(QPDFObjectHandle object) {
-    return object.isStream() ? object.getDict() : object;
-}
-
-// Goes through all that a page draws, as viewers do.
-class Drawing {
-  public:
-    explicit Drawing(ReadContents& known) : known_(known) {}
-
-    // The page comes first. It may draw all when its content is longer than `most_read`.
-    std::vector<Owner> read(QPDFObjectHandle page, std::size_t most_read = 1 << 28) {
-        owners_.push_back({page, {}});
-        const auto [entry, is_new] = known_.pages.try_emplace(content_ids(page));
-        if (is_new) entry->second = asked_by_page(page, most_read);
-        follow(entry->second, 0);
-        if (QPDFObjectHandle annotations = page.getKey("/Annots"); annotations.isArray()) {
-            for (const QPDFObjectHandle& annotation : annotations.getArrayAsVector())
-                draw_annotation(annotation);
-        }
-        follow_open();
-        for (std::size_t known = 0; known != drawn_.size();) {
-            known = drawn_.size();
-            find_missing();
-            follow_open();
-        }
-        return std::move(owners_);
-    }
-
-  private:
-    void follow_open() {
-        while (!open_.empty()) {
-            const auto [stream, owner] = open_.back();
-            open_.pop_back();
-            follow(asked_by_stream(stream), owner);
-        }
-    }
-
-    const AskedNames& asked_by_stream(QPDFObjectHandle stream) {
-        const auto [entry, is_new] = known_.forms.try_emplace(id_of(stream));
-        if (!is_new) return entry->second;
-        Bytes data;
-        const bool is_whole = append_decoded_data(data, stream);
-        entry->second = asked_by(as_text(data));
-        entry->second.is_whole &= is_whole;
-        return entry->second;
-    }
-
-    void follow(const AskedNames& asked, std::size_t owner) {
-        constexpr std::size_t most_drawings = 100'000;  // in files made to have no end
-        if (!asked.is_whole || drawn_.size() > most_drawings) {
-            owners_[owner].may_draw_all = owners_[0].may_draw_all = true;
-        }
-        for (const auto& name : asked.names) {
-            if (!use(name, owner)) missing_.insert(name);
-        }
-    }
-
-    bool use(const std::pair<std::string, std::string>& name, std::size_t owner) {
-        ShortReading::count(50);  // names can be made to be looked for again and again
-        const auto& [group, key] = name;
-        QPDFObjectHandle resources = owners_[owner].entries.getKey("/Resources");
-        QPDFObjectHandle object = entry_of(entry_of(resources, group), key);
-        if (object.isNull()) return false;
-        if (owners_[owner].drawn.insert(name).second) draw(group, object, owner);
-        return true;
-    }
-
-    // What its own resources lack, a form finds among those of the page, or of the form that draws
-    // it, as viewers see fit.
-    void find_missing() {
-        for (const auto& name : std::set(missing_)) {
-            for (std::size_t owner = 0; owner < owners_.size(); ++owner)
-                use(name, owner);
-        }
-    }
-
-    void draw(const std::string& group, QPDFObjectHandle object, std::size_t owner) {
-        if (group == "/XObject" || group == "/Pattern") {
-            draw_form(object, owner);
-        } else if (group == "/Font") {
-            draw_letters(object, owner);
-        }
-        // Shading patterns have settings as well.
-        QPDFObjectHandle settings = group == "/Pattern" ? entry_of(object, "/ExtGState") : object;
-        if (group != "/ExtGState" && group != "/Pattern") return;
-        draw_form(entry_of(entry_of(settings, "/SMask"), "/G"), owner);
-        QPDFObjectHandle font = entry_of(settings, "/Font");
-        if (font.isArray() && font.getArrayNItems() > 0) draw_letters(font.getArrayItem(0), owner);
-    }
-
-    void draw_form(QPDFObjectHandle form, std::size_t owner) {
-        if (!form.isStream() || form.getDict().getKey("/Subtype").isNameAndEquals("/Image")) return;
-        draw_with(form, owner_of(form, owner));
-    }
-
-    // Those of some fonts are drawn like forms.
-    void draw_letters(QPDFObjectHandle font, std::size_t owner) {
-        QPDFObjectHandle letters = entry_of(font, "/CharProcs");
-        if (!letters.isDictionary()) return;
-        const std::size_t own = owner_of(font, owner);
-        for (const auto& [name, letter] : letters.getDictAsMap())
-            if (QPDFObjectHandle(letter).isStream()) draw_with(letter, own);
-    }
-
-    void draw_annotation(QPDFObjectHandle annotation) {
-        QPDFObjectHandle icons = entry_of(annotation, "/MK");
-        for (const char* key : {"/I", "/RI", "/IX"})
-            draw_form(entry_of(icons, key), 0);
-        QPDFObjectHandle looks = entry_of(annotation, "/AP");
-        if (!looks.isDictionary()) return;
-        for (const auto& [key, look] : looks.getDictAsMap()) {
-            if (!QPDFObjectHandle(look).isDictionary()) {
-                draw_look(look);
-                continue;
-            }
-            for (const auto& [state, one] : QPDFObjectHandle(look).getDictAsMap())
-                draw_look(one);
-        }
-    }
-
-    // Programs write new text with the fonts that are there.
-    void draw_look(QPDFObjectHandle look) {
-        if (!look.isStream()) return;
-        draw_form(look, 0);
-        QPDFObjectHandle fonts = entry_of(look.getDict().getKey("/Resources"), "/Font");
-        if (!fonts.isDictionary()) return;
-        for (const std::string& name : fonts.getKeys())
-            owners_[owner_of(look, 0)].drawn.emplace("/Font", name);
-    }
-
-    // Without resources of its own a drawing uses those of whoever draws it.
-    std::size_t owner_of(QPDFObjectHandle object, std::size_t drawer) {
-        QPDFObjectHandle entries = entries_of(object);
-        if (!entries.getKey("/Resources").isDictionary()) return drawer;
-        if (!object.isIndirect()) {
-            owners_.push_back({entries, {}});
-            return owners_.size() - 1;
-        }
-        const auto [entry, is_new] = places_.try_emplace(id_of(object), owners_.size());
-        if (is_new) owners_.push_back({entries, {}});
-        return entry->second;
-    }
-
-    void draw_with(QPDFObjectHandle stream, std::size_t owner) {
-        if (drawn_.emplace(id_of(stream), owner).second) open_.emplace_back(stream, owner);
-    }
-
-    ReadContents& known_;
-    std::vector<Owner> owners_;
-    std::map<ObjectId, std::size_t> places_;  // of the owners that are objects
-    std::set<std::pair<std::string, std::string>> missing_;
-    std::set<std::pair<ObjectId, std::size_t>> drawn_;
-    std::vector<std::pair<QPDFObjectHandle, std::size_t>> open_;
-};
-
-// Names that every drawing uses without asking.
-bool is_always_used(const std::string& group, const std::string& name) {
-    return group == "/ColorSpace" && name.starts_with("/Default");
-}
-
-}  // namespace
-
-void DrawnResources::read_ahead(const std::vector<QPDFObjectHandle>& pages,
-                                std::recursive_mutex& turn) {
-    std::vector<std::pair<QPDFObjectHandle, AskedNames*>> unread;  // with a page that has it
-    {
-        const std::lock_guard lock(turn);
-        for (const QPDFObjectHandle& page : pages) {
-            if (done_.contains(id_of(page))) continue;
-            const auto [entry, is_new] = known_.pages.try_emplace(content_ids(page));
-            if (is_new) unread.emplace_back(page, &entry->second);
-        }
-    }
-    if (unread.empty()) return;
-    std::vector<std::optional<Document>> copies(worker_count());
-    ShortReading* const reading = ShortReading::current();
-    run_parallel(unread.size(), [&](std::size_t i, std::size_t worker) {
-        const ShortReading::Help help(reading);
-        if (!copies[worker]) copies[worker] = Document::create_empty();
-        auto [page, content] = unread[i];
-        QPDFObjectHandle copy = QPDFObjectHandle::newDictionary();
-        {
-            const std::lock_guard lock(turn);
-            ObjectImport import(
-                *copies[worker], [](ObjectId) { return false; }, &turn);
-            copy.replaceKey("/Contents", import.copy(page.getKey("/Contents")));
-            import.finish();
-        }
-        *content = asked_by_page(copy, most_looked_through);
-    });
-}
-
-void DrawnResources::keep_only_drawn(const Document& document, QPDFObjectHandle page) {
-    if (!done_.insert(id_of(page)).second) return;
-    for (Owner& owner : Drawing(known_).read(page, most_looked_through)) {
-        QPDFObjectHandle resources = owner.entries.getKey("/Resources");
-        if (owner.may_draw_all || !resources.isDictionary()) continue;
-        QPDFObjectHandle remaining = QPDFObjectHandle::newDictionary();
-        bool is_less = false;
-        for (const auto& [group, entries] : resources.getDictAsMap()) {
-            if (!QPDFObjectHandle(entries).isDictionary()) {
-                remaining.replaceKey(group, entries);
-                continue;
-            }
-            QPDFObjectHandle drawn = QPDFObjectHandle::newDictionary();
-            for (const auto& [name, object] : QPDFObjectHandle(entries).getDictAsMap()) {
-                if (is_always_used(group, name) || owner.drawn.contains({group, name})) {
-                    drawn.replaceKey(name, object);
-                } else {
-                    is_less = true;
-                }
-            }
-            if (!drawn.getKeys().empty()) remaining.replaceKey(group, drawn);
-        }
-        if (!is_less) continue;
-        // Most pages of a book draw with the same few fonts.
-        QPDFObjectHandle& shared = lists_[remaining.unparse()];
-        if (!shared.isInitialized()) shared = document.qpdf().makeIndirectObject(remaining);
-        owner.entries.replaceKey("/Resources", shared);
-    }
-}
-
-namespace {
-
-// All lists of resources that pages and their notes can draw with, those of their forms included.
-std::vector<QPDFObjectHandle> lists_of(const std::vector<QPDFObjectHandle>& pages) {
-    std::vector<QPDFObjectHandle> lists;
-    std::vector<QPDFObjectHandle> open;
-    const auto add_list = [&](QPDFObjectHandle holder) {
-        QPDFObjectHandle list = entry_of(holder, "/Resources");
-        if (!list.isDictionary()) return;
-        lists.push_back(list);
-        open.push_back(list);
-    };
-    ObjectSet entered;
-    for (const QPDFObjectHandle& page : pages) {
-        add_list(page);
-        for (const QPDFObjectHandle& annotation : values_under(page, "/Annots"))
-            open.push_back(entry_of(annotation, "/AP"));
-        while (!open.empty()) {
-            const QPDFObjectHandle object = open.back();
-            open.pop_back();
-            if (object.isIndirect() && !entered.insert(id_of(object)).second) continue;
-            add_list(entries_of(object));
-            for (const QPDFObjectHandle& value : values_of(object))
-                open.push_back(value);
-        }
-    }
-    return lists;
-}
-
 struct Resource {
-    const std::string& group;
+    std::string group;
     QPDFObjectHandle names;  // of the group
-    const std::string& name;
+    std::string name;
     QPDFObjectHandle object;
+
+    // Names that every drawing uses without asking.
+    bool is_always_used() const { return group == "/ColorSpace" && name.starts_with("/Default"); }
+
+    bool is_used(const Usage& usage) const {
+        if (!object.isIndirect()) return usage.followed_names.contains({group, name});
+        const std::uint32_t number = id_of(object).number;
+        return usage.followed.contains(number) || usage.whole_fonts.contains(number);
+    }
 };
 
 template <typename See>
 void for_each_resource(QPDFObjectHandle list, See see) {
+    if (!list.isDictionary()) return;
     for (const auto& [group, names] : list.getDictAsMap()) {
         if (!QPDFObjectHandle(names).isDictionary()) continue;
         for (const auto& [name, object] : QPDFObjectHandle(names).getDictAsMap())
@@ -315,58 +38,140 @@ void for_each_resource(QPDFObjectHandle list, See see) {
     }
 }
 
-// Things that stand in a list itself become objects, so that they are known again in others.
-ObjectSet drawn_objects(const std::vector<Owner>& owners) {
-    ObjectSet objects;
-    for (Owner owner : owners) {
-        for (const auto& [group, name] : owner.drawn) {
-            QPDFObjectHandle names = entry_of(owner.entries.getKey("/Resources"), group);
-            QPDFObjectHandle object = entry_of(names, name);
-            if (!object.isIndirect() && (object.isDictionary() || object.isArray())) {
-                object = owner.entries.getOwningQPDF()->makeIndirectObject(object);
-                names.replaceKey(name, object);
-            }
-            objects.insert(id_of(object));
-        }
+QPDFObjectHandle entries_of(QPDFObjectHandle object) {
+    return object.isStream() ? object.getDict() : object;
+}
+
+// Letters and pictures are streams; a list of letters tells of them, too, and layers have names.
+bool tells_of_pages(const Resource& resource) {
+    if (resource.group == "/Properties") return true;
+    std::vector<QPDFObjectHandle> open{resource.object};
+    ObjectSet entered;
+    while (!open.empty()) {
+        QPDFObjectHandle object = open.back();
+        open.pop_back();
+        if (object.isIndirect() && !entered.insert(id_of(object)).second) continue;
+        if (object.isStream() || !entry_of(object, "/Differences").isNull()) return true;
+        for (const QPDFObjectHandle& value : values_of(object))
+            open.push_back(value);
     }
-    return objects;
+    return false;
+}
+
+// The same list where there is nothing to leave out.
+QPDFObjectHandle used_part(QPDFObjectHandle list, const Usage& usage) {
+    QPDFObjectHandle part = list.shallowCopy();
+    bool is_less = false;
+    for_each_resource(list, [&](const Resource& resource) {
+        if (resource.is_always_used() || resource.is_used(usage)) return;
+        if (!std::exchange(is_less, true)) {
+            for (const auto& [group, names] : list.getDictAsMap())
+                part.replaceKey(group, QPDFObjectHandle(names).shallowCopy());
+        }
+        QPDFObjectHandle names = part.getKey(resource.group);
+        names.removeKey(resource.name);
+        if (names.getKeys().empty()) part.removeKey(resource.group);
+    });
+    return is_less ? part : list;
+}
+
+// All lists of resources that a page and its notes can draw with, those of their forms included.
+void add_lists_of(QPDFObjectHandle page, std::vector<QPDFObjectHandle>& lists, ObjectSet& entered) {
+    std::vector<QPDFObjectHandle> open;
+    const auto add_list = [&](QPDFObjectHandle holder) {
+        QPDFObjectHandle list = entry_of(holder, "/Resources");
+        if (!list.isDictionary()) return;
+        lists.push_back(list);
+        open.push_back(list);
+    };
+    add_list(page);
+    for (const QPDFObjectHandle& annotation : values_under(page, "/Annots"))
+        open.push_back(entry_of(annotation, "/AP"));
+    while (!open.empty()) {
+        const QPDFObjectHandle object = open.back();
+        open.pop_back();
+        if (object.isIndirect() && !entered.insert(id_of(object)).second) continue;
+        add_list(entries_of(object));
+        for (const QPDFObjectHandle& value : values_of(object))
+            open.push_back(value);
+    }
 }
 
 }  // namespace
 
+Usage keep_only_drawn(const Document& document, const std::vector<QPDFObjectHandle>& pages) {
+    Usage usage;
+    UsageSurvey survey(usage);
+    std::map<ObjectId, bool> telling;
+    for (QPDFObjectHandle page : pages) {
+        bool has_to_be_read = false;
+        for_each_resource(page.getKey("/Resources"), [&](const Resource& resource) {
+            if (has_to_be_read) return;
+            const auto [entry, is_new] = telling.try_emplace(id_of(resource.object));
+            if (is_new || !resource.object.isIndirect()) entry->second = tells_of_pages(resource);
+            has_to_be_read = entry->second;
+        });
+        survey.add_page(page, has_to_be_read ? most_looked_through : 0);
+    }
+    std::vector<QPDFObjectHandle> holders = pages;
+    for (const std::uint32_t number : usage.followed) {
+        const QPDFObjectHandle object = document.object({number, 0});
+        if (QPDFObjectHandle(object).isStream()) holders.push_back(object);
+    }
+    std::map<ObjectId, QPDFObjectHandle> parts;  // of lists that pages share
+    for (const QPDFObjectHandle& holder : holders) {
+        QPDFObjectHandle entries = entries_of(holder);
+        QPDFObjectHandle list = entries.getKey("/Resources");
+        if (!list.isDictionary() || usage.unclear.contains(id_of(holder).number)) continue;
+        QPDFObjectHandle part = list;
+        if (const auto known = parts.find(id_of(list)); known != parts.end()) {
+            part = known->second;
+        } else {
+            part = used_part(list, usage);
+            if (list.isIndirect() && !part.isIndirect())
+                part = document.qpdf().makeIndirectObject(part);
+            if (list.isIndirect()) parts.emplace(id_of(list), part);
+        }
+        entries.replaceKey("/Resources", part);
+    }
+    return usage;
+}
+
 void drop_resources_of(const std::vector<QPDFObjectHandle>& removed,
                        const std::vector<QPDFObjectHandle>& kept) {
-    ReadContents known;
-    ObjectSet drawn_by_removed;
+    Usage of_removed, of_kept;
+    UsageSurvey removal(of_removed), survey(of_kept);
     for (const QPDFObjectHandle& page : removed)
-        drawn_by_removed.merge(drawn_objects(Drawing(known).read(page)));
+        removal.add_page(page);
 
     // Only what others name would stay in the file.
-    const std::vector<QPDFObjectHandle> lists = lists_of(kept);
-    ObjectSet doomed;
-    ObjectSet always_used;
+    std::vector<QPDFObjectHandle> lists;
+    ObjectSet entered;
+    for (const QPDFObjectHandle& page : kept)
+        add_lists_of(page, lists, entered);
+    std::vector<Resource> doomed;
     for (const QPDFObjectHandle& list : lists) {
         for_each_resource(list, [&](const Resource& resource) {
-            const ObjectId id = id_of(resource.object);
-            if (drawn_by_removed.contains(id)) doomed.insert(id);
-            if (is_always_used(resource.group, resource.name)) always_used.insert(id);
+            if (!resource.is_always_used() && resource.is_used(of_removed))
+                doomed.push_back(resource);
         });
     }
-    always_used.insert(ObjectId{});  // plain values
-    for (const ObjectId& id : always_used)
-        doomed.erase(id);
     for (auto page = kept.begin(); page != kept.end() && !doomed.empty(); ++page) {
-        const std::vector<Owner> owners = Drawing(known).read(*page);
-        if (std::ranges::any_of(owners, &Owner::may_draw_all)) return;
-        for (const ObjectId& id : drawn_objects(owners))
-            doomed.erase(id);
+        survey.add_page(*page);
+        if (of_kept.unclear.contains(id_of(*page).number)) {
+            std::vector<QPDFObjectHandle> own_lists;
+            ObjectSet own;
+            add_lists_of(*page, own_lists, own);
+            for (const QPDFObjectHandle& list : own_lists) {
+                for_each_resource(list, [&](const Resource& resource) {
+                    of_kept.followed.insert(id_of(resource.object).number);
+                });
+            }
+        }
+        std::erase_if(doomed, [&](const Resource& resource) { return resource.is_used(of_kept); });
     }
-    if (doomed.empty()) return;
-    for (const QPDFObjectHandle& list : lists) {
-        for_each_resource(list, [&](Resource resource) {
-            if (doomed.contains(id_of(resource.object))) resource.names.removeKey(resource.name);
-        });
-    }
+    for (Resource& resource : doomed)
+        resource.names.removeKey(resource.name);
 }
 
 }  // namespace orvan::pdfobj

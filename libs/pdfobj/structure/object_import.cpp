@@ -39,8 +39,9 @@ class SourceData : public QPDFObjectHandle::StreamDataProvider {
 
 }  // namespace
 
-bool ObjectImport::has_copied(QPDFObjectHandle original) const {
-    return copies_.contains(id_of(original));
+QPDFObjectHandle ObjectImport::copy_of(ObjectId original) const {
+    const auto entry = copies_.find(original);
+    return entry == copies_.end() ? QPDFObjectHandle::newNull() : entry->second;
 }
 
 QPDFObjectHandle ObjectImport::copy(QPDFObjectHandle original) {

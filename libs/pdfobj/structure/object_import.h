@@ -45,7 +45,8 @@ class ObjectImport {
     };
     const std::vector<StructureNumber>& structure_numbers() const { return structure_numbers_; }
 
-    bool has_copied(QPDFObjectHandle original) const;
+    bool has_copied(QPDFObjectHandle original) const { return copies_.contains(id_of(original)); }
+    QPDFObjectHandle copy_of(ObjectId original) const;  // null when there is none
 
     void finish();
 

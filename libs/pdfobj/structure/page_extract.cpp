@@ -15,17 +15,14 @@
 
 namespace orvan::pdfobj {
 
-void keep_shown_letters(const Document& document) {
-    Usage usage;
-    UsageSurvey survey(usage);
-    for (const QPDFObjectHandle& page : read_pages(document))
-        survey.add_page(page, most_looked_through);
-    survey.add_rest(document, reachable_objects(document));
+void keep_shown_letters(const Document& document, Usage shown) {
+    if (shown.codes.empty()) return;
+    UsageSurvey(shown).add_rest(document, reachable_objects(document));
     ObjectSet fonts;
-    for (const auto& [number, codes] : usage.codes) {
-        if (!usage.whole_fonts.contains(number)) fonts.insert({number, 0});
+    for (const auto& [number, codes] : shown.codes) {
+        if (!shown.whole_fonts.contains(number)) fonts.insert({number, 0});
     }
-    keep_used_letters(document, usage, fonts, LostLetters::Known);
+    keep_used_letters(document, shown, fonts, LostLetters::Known);
 }
 
 Bytes extract_part(const PageSource& source, const std::vector<std::uint16_t>& indices,
@@ -33,7 +30,8 @@ Bytes extract_part(const PageSource& source, const std::vector<std::uint16_t>& i
     std::unique_lock turn(source.turn());
     const auto target = Document::create_empty();
     const std::vector<std::size_t> pages(indices.begin(), indices.end());
-    set_pages(target, source.import_pages(target, pages, {}, options.leaving_with));
+    Usage shown;
+    set_pages(target, source.import_pages(target, pages, {}, options.leaving_with, &shown));
     if (!source.labels().empty()) {
         std::vector<std::optional<PageLabel>> labels;
         for (const std::size_t page : pages)
@@ -42,7 +40,7 @@ Bytes extract_part(const PageSource& source, const std::vector<std::uint16_t>& i
     }
     settle_tags(target, is_tagged(source.document()));
     turn.unlock();
-    if (options.only_shown_letters) keep_shown_letters(target);
+    if (options.only_shown_letters) keep_shown_letters(target, std::move(shown));
     write_outline(target, source.bookmarks_to(pages));
     if (options.take_along) {
         turn.lock();
@@ -68,10 +66,6 @@ void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::u
                    const std::function<void(std::size_t part, Bytes file)>& use,
                    const ExtractOptions& options) {
     const PageSource source(file, options.pictures);
-    std::vector<std::size_t> all;
-    for (const std::vector<std::uint16_t>& part : parts)
-        all.insert(all.end(), part.begin(), part.end());
-    source.read_ahead(all);
     ShortReading* const reading = ShortReading::current();
     run_parallel(parts.size(), [&](std::size_t part, std::size_t) {
         const ShortReading::Help help(reading);
@@ -82,7 +76,6 @@ void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::u
 Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices,
                     const ExtractOptions& options) {
     const PageSource source(file, options.pictures);
-    if (indices.size() < source.page_count()) source.read_ahead({indices.begin(), indices.end()});
     return extract(source, file, indices, options);
 }
 

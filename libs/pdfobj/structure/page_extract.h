@@ -23,8 +23,8 @@ struct ExtractOptions {
     const Protection* protection = nullptr;
 };
 
-// Leaves letters out of a new document's fonts that its pages don't show.
-void keep_shown_letters(const Document& document);
+// Leaves letters out of a new document's fonts that its pages don't show: see import_pages().
+void keep_shown_letters(const Document& document, Usage shown);
 
 // New files, each with some pages of an unprotected one, in the given order, with their links,
 // fields and bookmarks. Title and attachments of the document come with all pages only: they can

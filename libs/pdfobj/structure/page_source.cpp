@@ -7,6 +7,7 @@
 #include "base/app_error.h"
 #include "destinations.h"
 #include "dictionary_parts.h"
+#include "drawn_resources.h"
 #include "form_fields.h"
 #include "form_import.h"
 #include "layer_import.h"
@@ -67,6 +68,23 @@ void raise_version(const Document& target, const Document& source) {
     const std::string needed = version_of(source);
     if (needed <= version_of(target)) return;
     target.catalog().replaceKey("/Version", QPDFObjectHandle::newName("/" + needed));
+}
+
+// Of the letters in its fonts, by the fonts that these have become.
+Usage usage_of_copies(const Usage& usage, const ObjectImport& import) {
+    const auto copy_of = [&](std::uint32_t number) {
+        return id_of(import.copy_of(ObjectId{number, 0})).number;
+    };
+    Usage copies;
+    for (const auto& [font, codes] : usage.codes)
+        copies.codes.emplace(copy_of(font), codes);
+    for (const std::uint32_t font : usage.whole_fonts)
+        copies.whole_fonts.insert(copy_of(font));
+    for (const std::uint32_t program : usage.whole_font_files)
+        copies.whole_font_files.insert(copy_of(program));
+    for (const std::uint32_t object : usage.followed)
+        copies.followed.insert(copy_of(object));
+    return copies;
 }
 
 }  // namespace
@@ -142,17 +160,11 @@ ObjectSet PageSource::parts_of(const std::vector<std::size_t>& indices) const {
     return parts;
 }
 
-void PageSource::read_ahead(const std::vector<std::size_t>& indices) const {
-    std::vector<QPDFObjectHandle> pages;
-    for (const std::size_t index : indices)
-        pages.push_back(pages_[index]);
-    drawn_resources_.read_ahead(pages, *turn_);
-}
-
-std::vector<QPDFObjectHandle> PageSource::import_pages(
-    const Document& target, const std::vector<std::size_t>& indices,
-    const std::vector<QPDFObjectHandle>& emptied,
-    const std::vector<std::size_t>& leaving_with) const {
+std::vector<QPDFObjectHandle> PageSource::import_pages(const Document& target,
+                                                       const std::vector<std::size_t>& indices,
+                                                       const std::vector<QPDFObjectHandle>& emptied,
+                                                       const std::vector<std::size_t>& leaving_with,
+                                                       Usage* shown) const {
     const ObjectSet chosen = parts_of(indices);
     if (!tags_) tags_.emplace(document_, pages_);
     const auto stays_behind = [&](ObjectId id) {
@@ -163,14 +175,20 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     };
     ObjectImport import(target, stays_behind, turn_.get());
     // Where nothing stays behind, it doesn't matter what each page draws.
-    const bool takes_all = each_once(indices).size() == pages_.size();
+    const std::vector<std::size_t> different = each_once(indices);
+    Usage usage;
+    if (different.size() < pages_.size()) {
+        std::vector<QPDFObjectHandle> leaving;
+        for (const std::size_t index : different)
+            leaving.push_back(pages_.at(index));
+        usage = keep_only_drawn(document_, leaving);
+    }
     // All pages have their copies before the first is filled, so that links find theirs.
     std::vector<QPDFObjectHandle> copies;
     std::vector<bool> is_again;
     std::map<std::size_t, QPDFObjectHandle> copies_by_index;
     for (const std::size_t index : indices) {
         const QPDFObjectHandle& page = pages_[index];
-        if (!takes_all) drawn_resources_.keep_only_drawn(document_, page);
         is_again.push_back(import.has_copied(page));
         if (!is_again.back() && copies.size() < emptied.size()) {
             import.copy_into(emptied[copies.size()], page);
@@ -179,9 +197,10 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
         if (!is_again.back()) copies_by_index.emplace(index, copies.back());
     }
     import.finish();
+    if (shown != nullptr) shown->merge(usage_of_copies(usage, import));
     import_form(target, document_, fields_among(chosen), import);
     import_layers(target, document_, import);
-    import_tags(target, document_, *tags_, each_once(indices), import);
+    import_tags(target, document_, *tags_, different, import);
     std::vector<std::size_t> leaving = indices;
     leaving.insert(leaving.end(), leaving_with.begin(), leaving_with.end());
     attachments_.import_with(target, copies_by_index, each_once(leaving), import);

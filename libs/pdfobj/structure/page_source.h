@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "drawn_resources.h"
+#include "../usage.h"
 #include "object_set.h"
 #include "outline.h"
 #include "page_attachments.h"
@@ -31,9 +31,6 @@ class PageSource {
     // document(). What they make of the pages then needs none.
     std::recursive_mutex& turn() const { return *turn_; }
 
-    // Before many pages are imported: reads what they draw, on all cores. Not in a turn.
-    void read_ahead(const std::vector<std::size_t>& indices) const;
-
     // Brings the pages with these indexes into `target`, as objects that stand nowhere in its page
     // tree yet: set_pages() gives them their places. An index that is listed again gives a copy of
     // its own. The first pages become the contents of `emptied`, cleared pages of the target.
@@ -44,11 +41,13 @@ class PageSource {
     // Signatures are no more than pictures. The target has to be written before this ends.
     //
     // `leaving_with` are other pages that leave the source at the same time: attachments that
-    // belong to them all come along, too.
-    std::vector<QPDFObjectHandle> import_pages(
-        const Document& target, const std::vector<std::size_t>& indices,
-        const std::vector<QPDFObjectHandle>& emptied = {},
-        const std::vector<std::size_t>& leaving_with = {}) const;
+    // belong to them all come along, too. `shown` is told of the letters that the pages show, by
+    // the target's fonts; not where all pages come and nothing tells of others.
+    std::vector<QPDFObjectHandle> import_pages(const Document& target,
+                                               const std::vector<std::size_t>& indices,
+                                               const std::vector<QPDFObjectHandle>& emptied = {},
+                                               const std::vector<std::size_t>& leaving_with = {},
+                                               Usage* shown = nullptr) const;
 
     // The bookmarks that lead to these pages, which stand in another document in this order, from
     // its page `first` on.
@@ -69,7 +68,6 @@ class PageSource {
     mutable std::optional<PageTags> tags_;  // read when the first page leaves
     std::vector<BookmarkNode> outline_;
     std::vector<PageLabel> labels_;
-    mutable DrawnResources drawn_resources_;  // finds out when a page is asked for
     ObjectSet page_ids_;
     // All pages with their annotations and fields: what comes along only with its page.
     ObjectSet page_parts_;

@@ -198,6 +198,13 @@ std::vector<RedactionMark> read_redaction_marks(const Document& document) {
     return marks;
 }
 
+bool holds_redaction_mark(QPDFObjectHandle object) {
+    std::vector<QPDFObjectHandle> annotations =
+        object.isArray() ? object.getArrayAsVector() : values_under(object, "/Annots");
+    annotations.push_back(object);
+    return std::ranges::any_of(annotations, is_redaction);
+}
+
 void rename_redaction_marks(QPDFObjectHandle page) {
     for (PageAnnotation& annotation : page_annot_refs(page)) {
         QPDFObjectHandle mark = annotation.object;

@@ -28,6 +28,9 @@ RedactionMark new_redaction_mark(std::uint16_t page, const NormRect& rect);
 // Throws AppError when one can't be read: what is marked and not listed would be forgotten.
 std::vector<RedactionMark> read_redaction_marks(const Document& document);
 
+// Whether this is one, or a page or list with one.
+bool holds_redaction_mark(QPDFObjectHandle object);
+
 // Puts the program's own marks in place of those that the document has, and leaves others alone.
 // Throws AppError for a mark without a page.
 void write_redaction_marks(const Document& document, const std::vector<RedactionMark>& marks);

@@ -77,10 +77,12 @@ std::vector<FieldWidget> collect_widgets(const Document& document) {
     std::vector<FieldWidget> widgets;
     const std::vector<QPDFObjectHandle> pages = read_pages(document);
     for (std::size_t page = 0; page < pages.size(); ++page) {
-        for (const auto& [position, annotation] : page_annot_refs(pages[page])) {
-            if (!is_widget(annotation)) continue;
-            QPDFObjectHandle field = field_of_widget(annotation);
-            if (!field.isNull()) widgets.push_back({field, annotation, page});
+        const Glance glance(pages[page], document.stored());
+        for (const auto& [position, annotation] : page_annot_refs(glance)) {
+            const Glance widget = glance.beside(annotation);
+            if (!is_widget(widget)) continue;
+            const std::optional<Glance> field = glance_at_field(widget);
+            if (field) widgets.push_back({field->object(), annotation, page});
         }
     }
     return widgets;

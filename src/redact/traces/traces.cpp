@@ -106,7 +106,7 @@ void remove_traces(const pdfobj::Document& document, ObjectSet taken, const Obje
     pdfobj::keep_used_letters(document, usage, left, pdfobj::LostLetters::Secret);
     // Where content goes on to set a font without text, readers miss it.
     std::erase_if(unused, [&](const ObjectId& id) {
-        if (!usage.set_fonts.contains(id.number)) return false;
+        if (!usage.followed.contains(id.number)) return false;
         document.qpdf().replaceObject(
             static_cast<int>(id.number), id.generation,
             QPDFObjectHandle::parse("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"));
