@@ -1,5 +1,4 @@
 import { dropTarget, filesOver } from '../files/dropping';
-import { testIds } from '../test-ids';
 import { Icon } from '../widgets/icon';
 import { text } from './texts';
 
@@ -7,7 +6,7 @@ export function DropHint() {
   // What else takes files shows itself where they would go.
   if (!filesOver.value || dropTarget.value) return null;
   return (
-    <div class="drop-hint" data-testid={testIds.dropHint}>
+    <div class="drop-hint" data-testid="drop-hint">
       <p>
         <Icon name="folder" />
         {text().dropToOpen}

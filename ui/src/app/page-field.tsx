@@ -1,6 +1,5 @@
 import { useSignal } from '@preact/signals';
 import type { OpenDocument } from '../documents/open-document';
-import { testIds } from '../test-ids';
 import { goToPage } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { focusPages } from '../workspace/keep-focus';
@@ -54,7 +53,7 @@ export function PageField({ document }: { document: OpenDocument }) {
         size={Math.max(String(count).length, 2)}
         inputMode="numeric"
         aria-label={text().pageNumber}
-        data-testid={testIds.pageNumber}
+        data-testid="page-number"
         // The click that brings the focus would place the caret and undo the selection.
         onMouseDown={(event) => {
           if (event.currentTarget === window.document.activeElement) return;
@@ -67,7 +66,7 @@ export function PageField({ document }: { document: OpenDocument }) {
         onInput={(event) => (typed.value = event.currentTarget.value)}
         onBlur={go}
       />
-      <span data-testid={testIds.pageCount}>{text().ofPages(count)}</span>
+      <span data-testid="page-count">{text().ofPages(count)}</span>
     </form>
   );
 }

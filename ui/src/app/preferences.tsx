@@ -2,7 +2,6 @@ import { signal } from '@preact/signals';
 import type { ComponentType } from 'preact';
 import { pdfDefaultStatus, setDefaultPdfHandler } from '../bridge/app';
 import { type Language, language, setLanguage } from '../language/language';
-import { testIds } from '../test-ids';
 import { preferenceParts } from '../tools/tool';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
@@ -40,7 +39,7 @@ function DefaultProgram() {
       ) : (
         <Button
           kind="outlined"
-          testId={testIds.makeDefault}
+          testId="make-default"
           onClick={() => void setDefaultPdfHandler().then(askWhetherDefault).catch(notifyFailure)}
         >
           {text().makeDefault}
@@ -57,7 +56,7 @@ function Preferences({ parts, close }: { parts: ComponentType[]; close: () => vo
       onSubmit={close}
       onDismiss={close}
       buttons={
-        <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
+        <Button type="submit" kind="primary" testId="dialog-confirm">
           {text().done}
         </Button>
       }
@@ -66,7 +65,7 @@ function Preferences({ parts, close }: { parts: ComponentType[]; close: () => vo
         label={text().language}
         choices={languages}
         value={language.value}
-        testId={testIds.language}
+        testId="language"
         onChange={setLanguage}
       />
       <DefaultProgram />

@@ -1,7 +1,6 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { fileName, folderOf } from '../documents/open-document';
 import { forgetFile, recentFiles } from '../documents/recent-files';
-import { testIds } from '../test-ids';
 import { tools } from '../tools/tool';
 import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
@@ -15,7 +14,7 @@ export function StartPage() {
   // The tabs stand before it, but the first Tab is to lead to what people come here for.
   useEffect(() => page.current!.focus(), []);
   return (
-    <main ref={page} class="start-page" tabIndex={-1} data-testid={testIds.startPage}>
+    <main ref={page} class="start-page" tabIndex={-1} data-testid="start-page">
       <div class="start-content">
         <section class="start-open">
           <picture>
@@ -73,7 +72,7 @@ function RecentFiles() {
             <button
               type="button"
               title={path}
-              data-testid={testIds.recentFile}
+              data-testid="recent-file"
               onClick={() => openFiles([path])}
             >
               <Icon name="document" />

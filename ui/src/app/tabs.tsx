@@ -2,7 +2,6 @@ import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { activeDocument, documents, showDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
-import { testIds } from '../test-ids';
 import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { MenuButton } from '../widgets/menu';
@@ -35,7 +34,7 @@ export function Tabs() {
         title={text().startPage}
         aria-label={text().startPage}
         aria-current={isStartPage ? 'page' : undefined}
-        data-testid={testIds.homeTab}
+        data-testid="home-tab"
         onClick={() => showDocument(undefined)}
       >
         <img src="/orvanpdf.svg" alt="" width={20} height={20} />
@@ -60,7 +59,7 @@ export function Tabs() {
             <Button
               icon="close"
               title={text().cancel}
-              testId={testIds.cancelOpening}
+              testId="cancel-opening"
               onClick={opening.cancel}
             />
           </div>
@@ -111,7 +110,7 @@ function Tab({ document }: { document: OpenDocument }) {
         class="tab-name"
         aria-label={isUnsaved ? `${document.name}, ${text().unsaved}` : undefined}
         aria-selected={isActive}
-        data-testid={testIds.tab}
+        data-testid="tab"
         onClick={() => showDocument(document)}
       >
         {document.name}
@@ -121,7 +120,7 @@ function Tab({ document }: { document: OpenDocument }) {
           class="tab-unsaved"
           aria-hidden="true"
           title={text().unsaved}
-          data-testid={testIds.tabUnsaved}
+          data-testid="tab-unsaved"
         />
       )}
       {/* A list of tabs holds nothing else for screen readers; the key and the menu close it, too. */}
@@ -129,7 +128,7 @@ function Tab({ document }: { document: OpenDocument }) {
         <Button
           icon="close"
           title={`${text().close} (Ctrl+W)`}
-          testId={testIds.tabClose}
+          testId="tab-close"
           tabIndex={-1}
           onClick={() => void closeDocument(document)}
         />

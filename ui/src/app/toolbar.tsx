@@ -2,7 +2,6 @@ import { type Action, isEnabled, perform } from '../actions/action';
 import { activeDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
 import { formatNumber } from '../language/language';
-import { testIds } from '../test-ids';
 import { type Tool, tools, toolsAt } from '../tools/tool';
 import { currentViewer } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
@@ -117,7 +116,7 @@ function ZoomField() {
   return (
     <div class="zoom-field">
       <ActionButton name="zoom-out" />
-      <MenuButton title={text().zoomTo} value={zoom} testId={testIds.zoom} entries={entries}>
+      <MenuButton title={text().zoomTo} value={zoom} testId="zoom" entries={entries}>
         <span class="zoom-value">{zoom ?? '–'}</span>
         <Icon name="chevronDown" />
       </MenuButton>

@@ -8,6 +8,10 @@ export interface Rect {
   height: number;
 }
 
+/** As good as the same: places come back with fewer digits. */
+export const isNear = (a: Rect, b: Rect) =>
+  (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(a[side] - b[side]) < 1e-4);
+
 /** Left, bottom, right and top in points of the page before it is turned. */
 export type PointBox = readonly [left: number, bottom: number, right: number, top: number];
 

@@ -132,6 +132,11 @@ export class OpenDocument {
     this.pages.value = opened.pageSizes.map((size) => newPage(size));
   }
 
+  /** Where the page stands, counted from 0; -1 when it has gone. */
+  indexOf(page: Pick<Page, 'id'> | undefined) {
+    return this.pages.value.findIndex(({ id }) => id === page?.id);
+  }
+
   /** Begins at this place. */
   startAt(place: Place) {
     const page = Math.min(place.page, this.pages.peek().length - 1);

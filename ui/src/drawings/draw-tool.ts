@@ -9,7 +9,7 @@ import { selectedText } from '../text/text-selection';
 import { areaBetween } from '../viewer/area';
 import { followOnPages } from '../viewer/dragging';
 import { type PageTool, activeTool, pointer, startPageTool } from '../viewer/page-tool';
-import type { PagePoint, Rect } from '../viewer/places';
+import { type PagePoint, type Rect, holdsPoint, wholePage } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
 import { attempt, refuse } from '../widgets/notices';
 import { showTool } from '../workspace/use-tool';
@@ -148,11 +148,10 @@ function toolFor(press: Press, cursor = 'var(--cursor-crosshair)'): PageTool {
   return {
     cursor,
     press(start, event) {
-      const isOnPage = start.x >= 0 && start.x <= 1 && start.y >= 0 && start.y <= 1;
       // Otherwise the web view selects what lies around.
       event.preventDefault();
       currentViewer.peek()!.focus();
-      if (isOnPage) void attempt(toolFor, () => press(start, event));
+      if (holdsPoint(wholePage, start.x, start.y)) void attempt(toolFor, () => press(start, event));
     },
   };
 }
@@ -208,8 +207,7 @@ export async function useDrawingTool(kind: DrawingKind, by: typeof takenBy) {
 export function drawInMiddle() {
   const viewer = currentViewer.peek()!;
   const kind = usedKind()!;
-  const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
-  const middle = viewer.pointAt(left + width / 2, top + height / 2);
+  const { middle } = viewer;
   if (!middle) return;
   const document = activeDocument.peek()!;
   const { page } = middle;

@@ -65,14 +65,8 @@ export const drawingLayer: PageLayer = {
       const selected = drawingSelection.keys.value;
       for (const [id, { element }] of elements) element.classList.toggle('selected', selected.has(id));
     });
-    const stopFrames = drawingSelection.showFrames(view);
-    return () => {
-      if (typedHere.peek() !== undefined) finishTyping();
-      stopDrawings();
-      stopTyping();
-      stopMarks();
-      stopFrames();
-    };
+    const endTyping = () => void (typedHere.peek() !== undefined && finishTyping());
+    return [endTyping, stopDrawings, stopTyping, stopMarks, drawingSelection.showFrames(view)];
   },
   commands: pasteCommand,
 };

@@ -12,7 +12,7 @@
 // Drawings are never changed in place: one that is the same object looks the same. While one is being
 // dragged, the layer shows it elsewhere, and the store learns of it when it is released.
 import { computed, signal } from '@preact/signals';
-import type { Rect } from '../bridge/boxes';
+import { type Rect, isNear } from '../bridge/boxes';
 import type { AnnotationInput, Color } from '../bridge/drawings';
 import { author } from '../documents/author';
 
@@ -187,8 +187,6 @@ export function boxedLines(rects: readonly Rect[]): Required<Pick<Drawing, 'box'
 /** Only highlightings change their shape with the text that they lie on. */
 export function movedTo(drawing: Drawing, places: readonly Rect[]): Drawing {
   const former = placesOf(drawing);
-  const isNear = (a: Rect, b: Rect) =>
-    (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(a[side] - b[side]) < 1e-5);
   const stays = places.length === former.length && places.every((place, at) => isNear(place, former[at]!));
   if (stays) return drawing;
   if (drawing.kind === 'highlight') return { ...drawing, ...boxedLines(places) };

@@ -13,11 +13,8 @@ const widest = { image: 240, signature: 140 };
 /** In the middle of what is seen, to be moved from there. */
 export async function placePicture() {
   const picture = await choosePicture();
-  const viewer = currentViewer.peek();
-  if (!picture || !viewer) return;
-  const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
-  const middle = viewer.pointAt(left + width / 2, top + height / 2);
-  if (middle) place('image', picture, middle);
+  const middle = currentViewer.peek()?.middle;
+  if (picture && middle) place('image', picture, middle);
 }
 
 export function place(

@@ -6,7 +6,6 @@ import { activeDocument, addDocument, documents, nextOrder, showDocument } from 
 import { OpenDocument, fileName } from '../documents/open-document';
 import { rememberedPlace } from '../documents/reading-places';
 import { forgetFile, rememberFile } from '../documents/recent-files';
-import { testIds } from '../test-ids';
 import { fileOpeners } from '../tools/tool';
 import { Answers } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
@@ -218,10 +217,10 @@ function PasswordDialog({ name, problem, close }: {
         type="password"
         value={password.value}
         autoFocus
-        testId={testIds.passwordField}
+        testId="password"
         onInput={(value) => (password.value = value)}
       />
-      <Failure reason={problem} testId={testIds.dialogError} />
+      <Failure reason={problem} testId="dialog-error" />
     </Dialog>
   );
 }

@@ -129,7 +129,7 @@ export async function insertBlankPage(document: OpenDocument, at: number) {
 /** Files one after the other; afterwards all their pages are selected. Answers how many there are. */
 export async function insertFiles(document: OpenDocument, start: number, paths: string[]) {
   let end = start;
-  for (const path of paths) end += await insertFile(document, end, path);
+  for (const path of paths) end += await replacePages(document, end, 0, path);
   selectResults(
     document,
     Array.from({ length: end - start }, (_, offset) => start + offset),
@@ -137,33 +137,15 @@ export async function insertFiles(document: OpenDocument, start: number, paths: 
   return end - start;
 }
 
-async function insertFile(document: OpenDocument, at: number, path: string) {
-  try {
-    const { insertedCount, losses, endsStandardsClaim } = await asInTab(path, (file) =>
-      document.change(
-        () => commands.insertPagesFromFile(document.id, { atIndex: at, path: file }),
-        (pages, answer) => pages.toSpliced(at, 0, ...newPages(answer.insertedCount)),
-      ),
-    );
-    tellLosses(path, losses);
-    if (endsStandardsClaim) warn(text().endsStandardsClaim);
-    return insertedCount;
-  } catch (failure) {
-    throw notInserted(failure, path);
-  }
-}
-
-function notInserted(failure: unknown, path: string) {
-  if (isFailure(failure, 'SignedDocumentReadOnly')) return failure;
-  return new FileFailure(text().notInserted(fileName(path), whyNotTaken(failure)), `inserting ${path}`);
-}
-
-/** Replaces neighbouring pages by those of a file. Answers how many there are. */
+/** The pages of a file take the place of so many neighbours. Answers how many there are. */
 export async function replacePages(document: OpenDocument, start: number, count: number, path: string) {
   try {
     const { insertedCount, losses, endsStandardsClaim } = await asInTab(path, (file) =>
       document.change(
-        () => commands.replacePages(document.id, { start, count, path: file }),
+        () =>
+          count > 0
+            ? commands.replacePages(document.id, { start, count, path: file })
+            : commands.insertPagesFromFile(document.id, { atIndex: start, path: file }),
         (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
       ),
     );
@@ -171,7 +153,8 @@ export async function replacePages(document: OpenDocument, start: number, count:
     if (endsStandardsClaim) warn(text().endsStandardsClaim);
     return insertedCount;
   } catch (failure) {
-    throw notInserted(failure, path);
+    if (isFailure(failure, 'SignedDocumentReadOnly')) throw failure;
+    throw new FileFailure(text().notInserted(fileName(path), whyNotTaken(failure)), `inserting ${path}`);
   }
 }
 

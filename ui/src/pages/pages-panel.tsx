@@ -3,7 +3,6 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import { isNarrow, isPagesPanelLarge } from '../workspace/places';
 import { type DropTarget, addDropTarget, dropTarget, filesOver } from '../files/dropping';
 import type { OpenDocument } from '../documents/open-document';
-import { testIds } from '../test-ids';
 import type { PageCommand } from '../tools/tool';
 import { currentViewer, goToPage, pictureLoader, previewsOf } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
@@ -94,7 +93,7 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
         role="listbox"
         aria-multiselectable="true"
         aria-label={text().pages}
-        data-testid={testIds.thumbnails}
+        data-testid="thumbnails"
         onKeyDown={(event) => {
           if (event.key === 'Escape' && isLarge) {
             event.preventDefault();

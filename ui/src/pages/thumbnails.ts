@@ -1,7 +1,6 @@
 import { effect, untracked } from '@preact/signals';
 import { asksForMenu } from '../actions/keys';
 import { type OpenDocument, type Page, newLooks } from '../documents/open-document';
-import { testIds } from '../test-ids';
 import { freePicture } from '../viewer/free-picture';
 import type { PictureLoader } from '../viewer/picture-loader';
 import type { Previews } from '../viewer/previews';
@@ -148,7 +147,7 @@ export class Thumbnails {
     const number = document.createElement('span');
     element.className = 'thumbnail';
     element.role = 'option';
-    element.dataset.testid = testIds.thumbnail;
+    element.dataset.testid = 'thumbnail';
     frame.className = 'thumbnail-frame';
     const drawings = new SmallDrawings();
     frame.append(canvas, drawings.element);

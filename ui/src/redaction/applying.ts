@@ -5,8 +5,9 @@ import { type OpenDocument, type Page, changedPage } from '../documents/open-doc
 import { changeWithDrawings } from '../drawings/annotated';
 import { without } from '../drawings/drawings';
 import type { Rect } from '../viewer/places';
+import { showPlace } from '../viewer/viewer-view';
 import { forgetWords } from './forget-words';
-import { type Obstacle, countPages, holds, marksOf, showPlace } from './marks';
+import { type Obstacle, countPages, holds, marksOf } from './marks';
 import { text } from './texts';
 
 /** Values of fields may go from any page, so all pages are drawn anew. */

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { Rect } from '../bridge/boxes';
+import { type Rect, isNear } from '../bridge/boxes';
 import {
   type RedactArea,
   type RedactMark,
@@ -24,15 +24,11 @@ export interface MarkChange {
 /** So many are deleted one by one: each time the answer names all that are left. */
 const fewMarks = 20;
 
-/** Places in the document are a little rounded. */
-export const isSame = (a: Rect, b: Rect) =>
-  (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(a[side] - b[side]) < 1e-4);
-
 async function remove(documentId: string, known: RedactMark[], places: readonly RedactArea[]) {
   const removed = new Set<RedactMark>();
   for (const { page, rect } of places) {
     const isIt = (mark: RedactMark) =>
-      mark.owned && mark.page === page && !removed.has(mark) && isSame(mark.rect, rect);
+      mark.owned && mark.page === page && !removed.has(mark) && isNear(mark.rect, rect);
     const mark = known.find(isIt);
     if (mark) removed.add(mark);
   }

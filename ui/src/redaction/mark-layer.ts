@@ -1,6 +1,6 @@
 import { effect } from '@preact/signals';
 import type { PageLayer } from '../viewer/layers';
-import { putAt } from '../viewer/places';
+import { elementAt } from '../viewer/places';
 import { marksOf } from './marks';
 import './redaction.css';
 
@@ -16,38 +16,22 @@ export const markLayer: PageLayer = {
       const here = marks.all.value?.filter((mark) => mark.page.id === page.value.id) ?? [];
       const hadFocus = ground.contains(window.document.activeElement);
       const frames = here.map(({ key, rect }) => {
-        const frame = window.document.createElement('div');
-        frame.className = 'redaction-mark';
+        const frame = elementAt(rect, 'redaction-mark');
         marks.selection.attach(viewer, frame, key);
-        putAt(frame, rect);
         return frame;
       });
       const isOldPicture = view.drawn.value !== page.value.look;
       const blackened = marks.blackened.value
         .filter((place) => isOldPicture && place.page.look === page.value.look)
-        .map(({ rect }) => {
-          const cover = window.document.createElement('div');
-          cover.className = 'redaction-cover';
-          putAt(cover, rect);
-          return cover;
-        });
-      const { outcome } = marks;
-      const obstacles = outcome.value?.kind === 'refused' ? outcome.value.obstacles : [];
+        .map(({ rect }) => elementAt(rect, 'redaction-cover'));
+      const outcome = marks.outcome.value;
+      const obstacles = outcome?.kind === 'refused' ? outcome.obstacles : [];
       const inTheWay = obstacles
         .filter((obstacle) => obstacle.page.id === page.value.id)
-        .map(({ rect }) => {
-          const frame = window.document.createElement('div');
-          frame.className = 'redaction-obstacle';
-          putAt(frame, rect);
-          return frame;
-        });
+        .map(({ rect }) => elementAt(rect, 'redaction-obstacle'));
       ground.replaceChildren(...frames, ...blackened, ...inTheWay);
       if (hadFocus) viewer.focus();
     });
-    const stopFrames = marks.selection.showFrames(view);
-    return () => {
-      stopMarks();
-      stopFrames();
-    };
+    return [stopMarks, marks.selection.showFrames(view)];
   },
 };

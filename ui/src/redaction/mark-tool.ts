@@ -1,4 +1,4 @@
-import { effect, signal } from '@preact/signals';
+import { signal } from '@preact/signals';
 import { redactWordAt } from '../bridge/redaction';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { fieldsOf } from '../forms/fields';
@@ -7,11 +7,11 @@ import { textOf } from '../text/page-texts';
 import { dragText, unitOf } from '../text/text-dragging';
 import { type SelectedText, selectBetween, selectedAreas, selectedText } from '../text/text-selection';
 import { areaBetween } from '../viewer/area';
-import { AreaFrame, areaInMiddle } from '../viewer/area-frame';
+import { areaInMiddle, showArea } from '../viewer/area-frame';
 import { followOnPages } from '../viewer/dragging';
-import { type PageView, addPageLayer } from '../viewer/layers';
+import { addPageLayer } from '../viewer/layers';
 import { clearSelection, select, startPageTool } from '../viewer/page-tool';
-import { type PagePoint, type Rect, holdsPoint } from '../viewer/places';
+import { type PagePoint, type Rect, holdsPoint, wholePage } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
 import { attempt } from '../widgets/notices';
 import { marksOf } from './marks';
@@ -132,8 +132,7 @@ async function press(document: OpenDocument, start: PagePoint, event: PointerEve
 
 /** The program knows what goes with a word that cannot be taken out alone. */
 async function markWord(document: OpenDocument, { page, x, y }: PagePoint) {
-  const index = document.pages.peek().findIndex(({ id }) => id === page.id);
-  const rect = await redactWordAt(document.id, { page: index, x, y });
+  const rect = await redactWordAt(document.id, { page: document.indexOf(page), x, y });
   if (!rect) return markSelectedText();
   clearSelection();
   await marksOf(document).add([{ page: page.id, rect }]);
@@ -144,7 +143,16 @@ export function startMarking(document: OpenDocument, ended: () => void) {
   const selected = selectedText.peek();
   const removeLayer = addPageLayer({
     kind: 'tool',
-    show: (view) => (view.document === document ? showFrame(view) : undefined),
+    show: (view) =>
+      view.document === document
+        ? showArea(view, () => draft.value, {
+            label: text().newArea,
+            className: 'redaction-draft',
+            smallest,
+            changed: (rect) => (draft.value = { page: view.page.peek(), rect }),
+            opened: () => void attempt(markDraft, () => markDraft(document)),
+          })
+        : undefined,
   });
   const stopTool = startPageTool({
     cursor: 'var(--cursor-crosshair)',
@@ -153,8 +161,7 @@ export function startMarking(document: OpenDocument, ended: () => void) {
       // Otherwise the web view selects what lies around.
       event.preventDefault();
       currentViewer.peek()!.focus();
-      const isOnPage = start.x >= 0 && start.x <= 1 && start.y >= 0 && start.y <= 1;
-      if (isOnPage) void attempt(startMarking, () => press(document, start, event));
+      if (holdsPoint(wholePage, start.x, start.y)) void attempt(startMarking, () => press(document, start, event));
       else clearSelection();
     },
     selectAll: () => {
@@ -176,31 +183,6 @@ export function putFrameInMiddle() {
   if (!middle) return;
   showDraft(middle.page, middle.rect);
   document.querySelector<HTMLElement>('.area-frame.redaction-draft')?.focus({ preventScroll: true });
-}
-
-function showFrame(view: PageView) {
-  let frame: AreaFrame | undefined;
-  const remove = () => {
-    frame?.element.remove();
-    frame = undefined;
-  };
-  const stop = effect(() => {
-    const drawn = draft.value;
-    if (drawn?.page.id !== view.page.value.id) return remove();
-    if (frame) return void (frame.area = drawn.rect);
-    frame = new AreaFrame(view, drawn.rect, {
-      label: text().newArea,
-      smallest,
-      changed: (rect) => (draft.value = { page: view.page.peek(), rect }),
-      opened: () => void attempt(markDraft, () => markDraft(view.document)),
-    });
-    frame.element.classList.add('redaction-draft');
-    view.above.append(frame.element);
-  });
-  return () => {
-    stop();
-    remove();
-  };
 }
 
 /** There while an area waits to be marked. */

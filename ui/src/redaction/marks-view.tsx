@@ -8,9 +8,10 @@ import { wholePage } from '../viewer/places';
 import { Button } from '../widgets/button';
 import { TextField } from '../widgets/field';
 import { attempt, notifyFailure } from '../widgets/notices';
+import { showPlace } from '../viewer/viewer-view';
 import { askToBlackOut } from './black-out-dialog';
 import { hasDraft, markDraft, putFrameInMiddle } from './mark-tool';
-import { type PlacedMark, holds, markPages, marksOf, showPlace } from './marks';
+import { type PlacedMark, holds, markPages, marksOf } from './marks';
 import { PlaceList } from './place-list';
 import { text } from './texts';
 

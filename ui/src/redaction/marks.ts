@@ -1,4 +1,5 @@
 import { effect, signal } from '@preact/signals';
+import { isNear } from '../bridge/boxes';
 import { type RedactMark, type RedactionObstacle, listRedactMarks } from '../bridge/redaction';
 import { contentReading } from '../documents/content-reading';
 import { ofDocument } from '../documents/of-document';
@@ -6,10 +7,9 @@ import type { OpenDocument, Page } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
 import { type Rect, wholePage } from '../viewer/places';
 import { type Thing, ThingSelection } from '../viewer/thing-selection';
-import { currentViewer } from '../viewer/viewer-view';
 import { attempt, notify } from '../widgets/notices';
 import { showTool } from '../workspace/use-tool';
-import { type MarkChange, type MarkedArea, isSame } from './mark-changes';
+import type { MarkChange, MarkedArea } from './mark-changes';
 import { text } from './texts';
 
 const readingOf = contentReading(listRedactMarks);
@@ -64,7 +64,7 @@ export function countPlaces(
   places: readonly (readonly MarkedArea[])[],
 ) {
   const isMarked = (line: MarkedArea) =>
-    marks.some(({ page, rect }) => page.id === line.page && isSame(rect, line.rect));
+    marks.some(({ page, rect }) => page.id === line.page && isNear(rect, line.rect));
   return places.reduce(
     (count, lines) => count - Math.max(lines.filter(isMarked).length - 1, 0),
     marks.length,
@@ -163,12 +163,6 @@ export const markPages = (document: OpenDocument, indices: readonly number[]) =>
   marksOf(document).add(
     indices.map((index) => ({ page: document.pages.peek()[index]!.id, rect: wholePage })),
   );
-
-/** Scrolls to it. */
-export function showPlace(document: OpenDocument, { page, rect }: { page: Page; rect: Rect }) {
-  const index = document.pages.peek().findIndex(({ id }) => id === page.id);
-  currentViewer.peek()?.reveal(index, rect);
-}
 
 export const countPages = (marks: readonly { page: Page }[]) =>
   new Set(marks.map(({ page }) => page.id)).size;

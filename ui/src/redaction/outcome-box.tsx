@@ -10,8 +10,9 @@ import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { attempt } from '../widgets/notices';
 import { useTool } from '../workspace/use-tool';
+import { showPlace } from '../viewer/viewer-view';
 import { coverObstacles, deleteObstacles, removeAttachments, removeProperties } from './applying';
-import { type Outcome, marksOf, showPlace } from './marks';
+import { type Outcome, marksOf } from './marks';
 import { text } from './texts';
 
 /** Brought into sight when it comes: the list below it may be long. */
@@ -109,7 +110,7 @@ function Refused({ document, outcome: { failure, obstacles, pages, unsearched } 
   }, []);
   const count = obstacles.length;
   const obstacle = obstacles[shown.value % count];
-  const number = document.pages.value.findIndex(({ id }) => id === obstacle?.page.id) + 1;
+  const number = document.indexOf(obstacle?.page) + 1;
   const showNext = () => {
     shown.value = (shown.value + 1) % count;
     showPlace(document, obstacles[shown.value]!);

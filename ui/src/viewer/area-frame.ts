@@ -1,3 +1,4 @@
+import { effect } from '@preact/signals';
 import {
   type AreaLimits,
   type Handle,
@@ -15,6 +16,9 @@ import type { Viewer } from './viewer';
 export interface AreaFrameOptions {
   /** For screen readers. */
   label: string;
+  className?: string;
+  /** What is seen in it. */
+  content?: Element;
   /** The least width and height in points. */
   smallest?: number;
   /**
@@ -66,7 +70,7 @@ export class AreaFrame {
     private options: AreaFrameOptions,
   ) {
     const { element } = this;
-    element.className = 'area-frame';
+    element.className = `area-frame ${options.className ?? ''}`;
     element.role = 'application';
     element.tabIndex = 0;
     element.ariaLabel = options.label;
@@ -86,6 +90,7 @@ export class AreaFrame {
       knob.addEventListener('pointerdown', (event) => this.#drag(event, handle));
       element.append(knob);
     }
+    if (options.content) element.append(options.content);
     this.#area = area;
     putAt(element, area);
   }
@@ -184,10 +189,33 @@ export class AreaFrame {
   }
 }
 
+/** Shows a frame as long as the area is on this page. Answers how to take it away. */
+export function showArea(
+  view: PageView,
+  area: () => { page: { id: number }; rect: Rect } | undefined,
+  options: AreaFrameOptions,
+) {
+  let frame: AreaFrame | undefined;
+  const remove = () => {
+    frame?.element.remove();
+    frame = undefined;
+  };
+  const stop = effect(() => {
+    const shown = area();
+    if (shown?.page.id !== view.page.value.id) return remove();
+    if (frame) return void (frame.area = shown.rect);
+    frame = new AreaFrame(view, shown.rect, options);
+    view.above.append(frame.element);
+  });
+  return () => {
+    stop();
+    remove();
+  };
+}
+
 /** Where to put a frame of this size, in points, for those who use no pointer. */
 export function areaInMiddle(viewer: Viewer, size: { width: number; height: number }) {
-  const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
-  const point = viewer.pointAt(left + width / 2, top + height / 2);
+  const point = viewer.middle;
   if (!point) return undefined;
   const { page } = point;
   const start = (at: number, length: number) => Math.min(Math.max(at - length / 2, 0), 1 - length);

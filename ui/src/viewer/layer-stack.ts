@@ -7,7 +7,7 @@ import type { Viewer } from './viewer';
 interface ShownLayer {
   element: HTMLElement;
   above?: HTMLElement;
-  end: (() => void) | void;
+  ends: (() => void)[];
 }
 
 function newElement(kind: string) {
@@ -46,7 +46,7 @@ export class LayerStack {
   #add(layer: PageLayer) {
     const { kind } = layer;
     const element = newElement(kind);
-    const shown: ShownLayer = { element, end: undefined };
+    const shown: ShownLayer = { element, ends: [] };
     this.#shown.set(layer, shown);
     this.#insert(this.tile.element, element);
     const stack = this;
@@ -66,7 +66,7 @@ export class LayerStack {
         return shown.above;
       },
     };
-    shown.end = layer.show(view);
+    shown.ends = [layer.show(view) ?? []].flat();
   }
 
   /** Behind all layers of the same kind and before those of the next. */
@@ -79,7 +79,7 @@ export class LayerStack {
   #remove(layer: PageLayer) {
     const shown = this.#shown.get(layer)!;
     this.#shown.delete(layer);
-    shown.end?.();
+    for (const end of shown.ends) end();
     shown.element.remove();
     shown.above?.remove();
   }

@@ -102,7 +102,7 @@ export interface PageLayer {
    * Called when a page has come near and the view is at rest. Answers what to do when it leaves.
    * Must be quick: what takes time is asked for here and shown when it comes.
    */
-  show(view: PageView): (() => void) | void;
+  show(view: PageView): (() => void) | (() => void)[] | void;
   /** What keys do when neither a selection nor the active tool has use for them. */
   commands?: PageCommands;
   /** All that Tab finds on pages that may be far away, in its order; none as long as it is not known. */

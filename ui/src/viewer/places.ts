@@ -34,6 +34,14 @@ export function putAt(element: HTMLElement, { x, y, width, height }: Rect) {
   style.height = `${height * 100}%`;
 }
 
+/** For the layer of a page. */
+export function elementAt(rect: Rect, className: string) {
+  const element = document.createElement('div');
+  element.className = className;
+  putAt(element, rect);
+  return element;
+}
+
 /**
  * What the fractions of a rectangle are measured in.
  * - "visible": what is seen of the page, as displayed. Text, drawings, redaction marks, signatures,

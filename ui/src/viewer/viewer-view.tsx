@@ -1,11 +1,11 @@
 import { signal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { ofDocument } from '../documents/of-document';
-import type { OpenDocument } from '../documents/open-document';
-import { testIds } from '../test-ids';
+import type { OpenDocument, Page } from '../documents/open-document';
 import { tellPlaceAgain } from './heard';
 import { PageMenu } from './page-menu';
 import { watchPointer } from './page-pointer';
+import type { Rect } from './places';
 import { PictureLoader } from './picture-loader';
 import { Previews } from './previews';
 import { ShownLayers } from './shown-layers';
@@ -28,6 +28,11 @@ export function goToPage(document: OpenDocument, index: number) {
   const page = Math.min(Math.max(index, 0), document.pages.value.length - 1);
   document.place = { ...document.place, page, x: 0, y: 0 };
   document.currentPage.value = page;
+}
+
+/** Scrolls to a part of a page. */
+export function showPlace(document: OpenDocument, { page, rect }: { page: Page; rect: Rect }) {
+  currentViewer.peek()?.reveal(document.indexOf(page), rect);
 }
 
 export function ViewerView({ document }: { document: OpenDocument }) {
@@ -65,7 +70,7 @@ export function ViewerView({ document }: { document: OpenDocument }) {
         tabIndex={0}
         role="region"
         aria-label={text().document}
-        data-testid={testIds.viewer}
+        data-testid="viewer"
       />
       <PageMenu scroller={() => scroller.current!} />
     </>

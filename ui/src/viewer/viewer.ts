@@ -230,6 +230,12 @@ export class Viewer {
     };
   }
 
+  /** Of what is seen: where things are put for those who use no pointer. */
+  get middle() {
+    const { left, top, width, height } = this.scroller.getBoundingClientRect();
+    return this.pointAt(left + width / 2, top + height / 2);
+  }
+
   /** Where a part of a page is in the window now, in sight or not. */
   screenRect(page: Page, { x, y, width, height }: Rect): DOMRect | undefined {
     const box = this.#layout.boxes[this.#pages.findIndex(({ id }) => id === page.id)];

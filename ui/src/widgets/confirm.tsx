@@ -1,6 +1,5 @@
 import type { ComponentChildren } from 'preact';
 import { texts } from '../language/language';
-import { testIds } from '../test-ids';
 import { Button } from './button';
 import { Dialog, showDialog } from './dialog';
 
@@ -18,10 +17,10 @@ export function Answers({ yes, close, isForGood = false }: {
 }) {
   return (
     <>
-      <Button autoFocus={isForGood} testId={testIds.dialogCancel} onClick={() => close()}>
+      <Button autoFocus={isForGood} testId="dialog-cancel" onClick={() => close()}>
         {text().cancel}
       </Button>
-      <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
+      <Button type="submit" kind="primary" testId="dialog-confirm">
         {yes}
       </Button>
     </>
@@ -66,7 +65,7 @@ export function choose(
       onDismiss={close}
       buttons={
         <>
-          <Button kind="danger" testId={testIds.dialogDiscard} onClick={() => close('loss')}>
+          <Button kind="danger" testId="dialog-discard" onClick={() => close('loss')}>
             {loss}
           </Button>
           <span class="spacer" />

@@ -1,7 +1,6 @@
 import { signal } from '@preact/signals';
 import type { ComponentChildren, VNode } from 'preact';
 import { useId, useLayoutEffect, useRef } from 'preact/hooks';
-import { testIds } from '../test-ids';
 
 interface Shown {
   number: number;
@@ -72,7 +71,7 @@ export function Dialog(props: DialogProps) {
       ref={element}
       class={`dialog ${size}`}
       aria-labelledby={`${id}-title`}
-      data-testid={testIds.dialog}
+      data-testid="dialog"
       onCancel={(event) => {
         event.preventDefault();
         onDismiss();

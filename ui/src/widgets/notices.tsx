@@ -3,7 +3,6 @@ import { failureText, isFailure } from '../bridge/failure-text';
 import { activeDocument, documents } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
 import { texts } from '../language/language';
-import { testIds } from '../test-ids';
 import { Button } from './button';
 import { Icon } from './icon';
 import { BackgroundTasks } from './tasks';
@@ -163,7 +162,7 @@ export function Notices() {
     <div class="notices" aria-live="polite">
       <BackgroundTasks />
       {news.value.filter(isInTab).map((notice) => (
-        <div key={notice.number} class={notice.isRefusal ? 'notice refusal' : 'notice'} role="status" data-testid={testIds.notice}>
+        <div key={notice.number} class={notice.isRefusal ? 'notice refusal' : 'notice'} role="status" data-testid="notice">
           <Icon name={notice.isRefusal ? 'info' : 'check'} />
           <p>{notice.text}</p>
           {notice.actions.map(({ label, run }) => (
@@ -174,7 +173,7 @@ export function Notices() {
           <Button
             icon="close"
             title={text().dismiss}
-            testId={testIds.noticeClose}
+            testId="notice-close"
             onClick={() => dismissNews(notice.number)}
           />
         </div>

@@ -4,7 +4,6 @@ import { useEffect, useRef } from 'preact/hooks';
 import type { Progress } from '../bridge/command';
 import type { OpenDocument } from '../documents/open-document';
 import { texts } from '../language/language';
-import { testIds } from '../test-ids';
 import { Button } from './button';
 import { Dialog } from './dialog';
 import { Failure } from './failure';
@@ -125,7 +124,7 @@ export function TaskDialog(props: TaskDialogProps) {
             </Button>
           )}
           {(!isRunning || canCancel) && (
-            <Button autoFocus={props.isForGood} onClick={cancel} testId={testIds.dialogCancel}>
+            <Button autoFocus={props.isForGood} onClick={cancel} testId="dialog-cancel">
               {props.dismiss ?? text().cancel}
             </Button>
           )}
@@ -134,7 +133,7 @@ export function TaskDialog(props: TaskDialogProps) {
               type="submit"
               kind="primary"
               disabled={isRunning || !canConfirm}
-              testId={testIds.dialogConfirm}
+              testId="dialog-confirm"
             >
               {confirm}
             </Button>
@@ -143,7 +142,7 @@ export function TaskDialog(props: TaskDialogProps) {
       }
     >
       {children}
-      <Failure reason={failure.value} testId={testIds.dialogError} />
+      <Failure reason={failure.value} testId="dialog-error" />
     </Dialog>
   );
 }

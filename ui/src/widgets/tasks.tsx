@@ -2,7 +2,6 @@ import { type Signal, signal } from '@preact/signals';
 import type { Progress } from '../bridge/command';
 import type { OpenDocument } from '../documents/open-document';
 import { texts } from '../language/language';
-import { testIds } from '../test-ids';
 import { Button } from './button';
 
 const text = texts({
@@ -36,7 +35,7 @@ export function BackgroundTasks() {
   return tasks.value
     .filter(({ isHidden }) => isHidden.value)
     .map(({ title, progress, isHidden, cancel }, index) => (
-      <div key={index} class="notice task" role="status" data-testid={testIds.backgroundTask}>
+      <div key={index} class="notice task" role="status" data-testid="background-task">
         <p>{title}</p>
         <progress aria-label={title} value={progress.value?.done} max={progress.value?.total} />
         <Button onClick={() => (isHidden.value = false)}>{text().show}</Button>

@@ -1,5 +1,4 @@
 import { failureText } from '../bridge/failure-text';
-import { testIds } from '../test-ids';
 import { Button } from '../widgets/button';
 import { FileFailure, type FailureNotice, dismissFailure, shownFailures } from '../widgets/notices';
 import { StripLine } from '../widgets/strip-line';
@@ -12,7 +11,7 @@ export function FailureLines() {
         <StripLine
           key={notice.number}
           kind="danger"
-          testId={testIds.notice}
+          testId="notice"
           buttons={<NextSteps notice={notice} />}
           onClose={() => dismissFailure(notice.number)}
         >

@@ -3,13 +3,11 @@ import { formatBytes } from '../../language/language';
 import { Button } from '../../widgets/button';
 import { followPointer } from '../../widgets/follow-pointer';
 import { Icon } from '../../widgets/icon';
-import { pixelRatio } from '../../widgets/pixel-ratio';
+import { PagePicture } from '../../widgets/page-picture';
 import { type Source, chosenPages, releaseSources } from './sources';
 import { text } from './texts';
 
-const pictureSize = { width: 34, height: 44 };
-/** Drawn that much larger and made small by the web view: lines are never drawn thinner than a pixel. */
-const enlargement = 8;
+const pictureRoom = { width: 34, height: 44 };
 
 export function SourceList({ sources, takesFiles }: {
   sources: Signal<readonly Source[]>;
@@ -42,7 +40,13 @@ export function SourceList({ sources, takesFiles }: {
     <ol class={`file-list combine-list ${look}`}>
       {list.map((source, index) => (
         <li key={source.id} onPointerDown={(event) => drag(event, source)}>
-          <FirstPage source={source} />
+          {source.pageCount === 0 ? (
+            <Icon name="document" />
+          ) : (
+            <div class="combine-picture">
+              <PagePicture id={source.id} size={source.firstPage} room={pictureRoom} enlargement={8} alt="" />
+            </div>
+          )}
           <div class="combine-name">
             <strong>{source.name}</strong>
             <span class="quiet">
@@ -82,22 +86,5 @@ export function SourceList({ sources, takesFiles }: {
         </li>
       ))}
     </ol>
-  );
-}
-
-function FirstPage({ source: { id, pageCount, firstPage } }: { source: Source }) {
-  if (pageCount === 0) return <Icon name="document" />;
-  const { width, height } = pictureSize;
-  const scale = Math.min(width / firstPage.width, height / firstPage.height);
-  return (
-    <div class="combine-picture">
-      <img
-        src={window.orvan.pageImageUrl(id, 0, scale * pixelRatio.value * enlargement, 0)}
-        alt=""
-        draggable={false}
-        width={Math.round(firstPage.width * scale)}
-        height={Math.round(firstPage.height * scale)}
-      />
-    </div>
   );
 }

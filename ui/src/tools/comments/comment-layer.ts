@@ -3,7 +3,7 @@ import { isMereDrawing } from '../../bridge/comments';
 import { whoHasNotSigned } from '../../signatures/signed-comments';
 import { dragText } from '../../text/text-dragging';
 import { type PageLayer, type PageView, svgElement } from '../../viewer/layers';
-import { type Rect, putAt } from '../../viewer/places';
+import { type Rect, elementAt, putAt } from '../../viewer/places';
 import { notifyFailure } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';
 import { type CommentMark, type CommentMarks, marksOf } from './comment-marks';
@@ -69,10 +69,8 @@ function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: Comm
 /** What the picture of the page does not show yet. */
 function newDraft({ kind, seen }: Pick<NewComment, 'kind' | 'seen'>) {
   return seen.map((rect) => {
-    const part = window.document.createElement('div');
-    part.className = 'comment-draft';
+    const part = elementAt(rect, 'comment-draft');
     part.dataset.kind = kind;
-    putAt(part, rect);
     return part;
   });
 }
@@ -133,11 +131,6 @@ export const commentLayer: PageLayer = {
       );
     });
     const stopFrames = effect(() => marks.selection.value.showFrames(view));
-    return () => {
-      stopMarks();
-      stopPlaces();
-      stopDrafts();
-      stopFrames();
-    };
+    return [stopMarks, stopPlaces, stopDrafts, stopFrames];
   },
 };

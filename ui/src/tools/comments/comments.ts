@@ -70,7 +70,7 @@ export class Comments {
       if (!threads || !begun) return threads;
       const others = begun.kind === 'edit' ? threads : withoutItem(threads, this.saved.value);
       if (words === undefined) return others;
-      const page = 'at' in begun ? this.#indexOf(begun.page) : begun.item.page;
+      const page = 'at' in begun ? this.document.indexOf(begun.page) : begun.item.page;
       return withUnsaved(others, begun, page, words, author.value);
     });
     this.writing = computed(() => (this.#saving.value ? undefined : this.#begun.value));
@@ -174,10 +174,6 @@ export class Comments {
     });
   }
 
-  #indexOf(page: Page) {
-    return this.document.pages.value.findIndex(({ id }) => id === page.id);
-  }
-
   /** A new comment was saved with the document under another name than people have given since. */
   get #isRenamed() {
     const saved = this.saved.peek();
@@ -224,7 +220,7 @@ export class Comments {
       }
       // It came into the document only while these words were waiting for their turn.
       if (!replaces && this.#isRenamed) await this.#change(this.#replacing(this.saved.peek()!, words));
-      const page = 'at' in writing && this.document.pages.peek()[this.#indexOf(writing.page)];
+      const page = 'at' in writing && this.document.pages.peek()[this.document.indexOf(writing.page)];
       if (page) this.arrived.value = { ...writing, look: page.look };
       this.giveUp();
       return true;
@@ -242,7 +238,7 @@ export class Comments {
     const saved = this.saved.peek();
     if (saved) return { kind: 'edit', ...(await this.#now(saved)), text: words };
     if ('at' in writing) {
-      const page = this.#indexOf(writing.page);
+      const page = this.document.indexOf(writing.page);
       if (page < 0) throw new Error(text().pageIsGone);
       const told = { page, text: words, author: name };
       if (writing.kind === 'highlight') return { kind: 'addHighlight', quads: writing.at, ...told };

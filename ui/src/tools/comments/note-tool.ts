@@ -42,10 +42,8 @@ export function startNote(by: typeof startedBy) {
 
 /** For those who use no pointer. */
 export function placeInMiddle() {
-  const viewer = currentViewer.peek()!;
-  const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
-  const point = viewer.pointAt(left + width / 2, top + height / 2);
-  return point && writeAt(point);
+  const { middle } = currentViewer.peek()!;
+  return middle && writeAt(middle);
 }
 
 function writeAt(point: PagePoint) {

@@ -13,7 +13,7 @@ import { Button } from '../../widgets/button';
 import { isDialogOpen } from '../../widgets/dialog';
 import { Failure } from '../../widgets/failure';
 import { FileFailure, withdrawFailure } from '../../widgets/notices';
-import { pixelRatio } from '../../widgets/pixel-ratio';
+import { PagePicture } from '../../widgets/page-picture';
 import type { NewFile, Source } from './source';
 import { text } from './texts';
 
@@ -47,7 +47,11 @@ interface Preview {
   size: PageSize;
 }
 
-const previewSize = { width: 400, height: 260 };
+/** Small ones are not enlarged. */
+const roomFor = ({ width, height }: PageSize) => ({
+  width: Math.min(width, 400),
+  height: Math.min(height, 260),
+});
 
 /** Dropped pictures are taken whatever the dialog shows: `comeForward` is called then. */
 export function usePicture(comeForward: () => void, closeDialog: () => void): Source {
@@ -106,7 +110,13 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
       <>
         {preview.value ? (
           <>
-            <Picture {...preview.value} />
+            <PagePicture
+              class="create-preview"
+              id={preview.value.id}
+              size={preview.value.size}
+              room={roomFor(preview.value.size)}
+              alt={baseName(preview.value.path)}
+            />
             <Button kind="outlined" icon="picture" onClick={() => void attempt(choose)}>
               {text().chooseOther}
             </Button>
@@ -126,18 +136,4 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
       return undefined;
     },
   };
-}
-
-function Picture({ id, path, size }: Preview) {
-  const { width, height } = previewSize;
-  const scale = Math.min(width / size.width, height / size.height, 1);
-  return (
-    <img
-      class="create-preview"
-      src={window.orvan.pageImageUrl(id, 0, scale * pixelRatio.value, 0)}
-      alt={baseName(path)}
-      width={Math.round(size.width * scale)}
-      height={Math.round(size.height * scale)}
-    />
-  );
 }

@@ -1,10 +1,10 @@
 import { Button } from '../../widgets/button';
 import { followPointer } from '../../widgets/follow-pointer';
-import { pixelRatio } from '../../widgets/pixel-ratio';
+import { PagePicture } from '../../widgets/page-picture';
 import { type ScannedPage, dropPages, movePage, pages } from './scanning';
 import { text } from './texts';
 
-const pictureSize = { width: 84, height: 100 };
+const pictureRoom = { width: 84, height: 100 };
 
 export function ScannedPages() {
   const list = pages.value;
@@ -12,7 +12,15 @@ export function ScannedPages() {
     <ol class="scanned-pages" aria-label={text().scannedPages}>
       {list.map((page, index) => (
         <li key={page.id} data-testid="scanned-page" onPointerDown={(event) => drag(event, page)}>
-          <Picture page={page} name={text().page(index + 1)} />
+          <span class="scanned-picture" style={{ height: `${pictureRoom.height}px` }}>
+            <PagePicture
+              id={page.id}
+              size={page.size}
+              room={pictureRoom}
+              alt={text().page(index + 1)}
+              title={text().page(index + 1)}
+            />
+          </span>
           <div>
             <Button
               icon="chevronLeft"
@@ -68,20 +76,4 @@ function drag(start: PointerEvent, page: ScannedPage) {
     const from = pages.peek().indexOf(page);
     if (to !== from) movePage(from, to);
   });
-}
-
-function Picture({ page: { id, size }, name }: { page: ScannedPage; name: string }) {
-  const scale = Math.min(pictureSize.width / size.width, pictureSize.height / size.height);
-  return (
-    <span class="scanned-picture" style={{ height: `${pictureSize.height}px` }}>
-      <img
-        src={window.orvan.pageImageUrl(id, 0, scale * pixelRatio.value, 0)}
-        alt={name}
-        title={name}
-        draggable={false}
-        width={Math.round(size.width * scale)}
-        height={Math.round(size.height * scale)}
-      />
-    </span>
-  );
 }

@@ -7,7 +7,7 @@ import { failureText, isFailure } from '../../bridge/failure-text';
 import { type PageLayer, type PageView, addPageLayer } from '../../viewer/layers';
 import { startPageTool } from '../../viewer/page-tool';
 import { type PagePoint, type Rect, around, holdsPoint, putAt } from '../../viewer/places';
-import { currentViewer } from '../../viewer/viewer-view';
+import { showPlace } from '../../viewer/viewer-view';
 import { FileFailure, attempt, notifyFailure, withdrawFailure } from '../../widgets/notices';
 import { tasks } from '../../widgets/tasks';
 import { showTool } from '../../workspace/use-tool';
@@ -139,8 +139,7 @@ function withPlace(failure: unknown, editor: ParagraphEditor) {
   const { document, page, index } = editor.view;
   const show = () => {
     showTool('edit-text');
-    const place = document.pages.peek().findIndex(({ id }) => id === page.peek().id);
-    currentViewer.peek()?.reveal(place, editor.paragraph.block.bbox);
+    showPlace(document, { page: page.peek(), rect: editor.paragraph.block.bbox });
     if (current.peek() === editor) editor.focus();
   };
   const reason = failureText(failure);

@@ -2,7 +2,7 @@ import type { TypedLines } from '../../bridge/text';
 import { textOf } from '../../text/page-texts';
 import type { PageView } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
-import { putAt } from '../../viewer/places';
+import { type Rect, elementAt } from '../../viewer/places';
 import { piecesOf } from './paragraph-pieces';
 import type { SetPiece } from './set-lines';
 import { typingFonts } from './typing-fonts';
@@ -43,10 +43,8 @@ export class NextColumns {
   }
 }
 
-export function coverOf(place: Parameters<typeof putAt>[1], colour: string) {
-  const cover = document.createElement('div');
-  cover.className = 'paragraph-cover';
-  putAt(cover, place);
+export function coverOf(place: Rect, colour: string) {
+  const cover = elementAt(place, 'paragraph-cover');
   cover.style.background = colour;
   // Letters reach a little out of their boxes.
   cover.style.boxShadow = `0 0 0 2px ${colour}`;

@@ -7,7 +7,7 @@ import type { Unit } from '../../text/text-dragging';
 import { changeText } from '../../text/text-changes';
 import type { PageView } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
-import { putAt } from '../../viewer/places';
+import { elementAt, putAt } from '../../viewer/places';
 import { ScaledCaret } from '../../viewer/scaled-caret';
 import { MovedParts } from './moved-parts';
 import { type NextColumn, NextColumns, coverOf } from './next-columns';
@@ -355,15 +355,14 @@ export class ParagraphEditor {
   #hideWritten() {
     const page = this.view.element.getBoundingClientRect();
     const { x, y, width, height } = this.#field.getBoundingClientRect();
-    const cover = document.createElement('div');
-    cover.className = 'paragraph-cover';
-    cover.style.background = this.#colour;
-    putAt(cover, {
+    const place = {
       x: (x - page.x) / page.width,
       y: (y - page.y) / page.height,
       width: width / page.width,
       height: height / page.height,
-    });
+    };
+    const cover = elementAt(place, 'paragraph-cover');
+    cover.style.background = this.#colour;
     this.#cover.append(cover);
   }
 

@@ -1,7 +1,7 @@
 import type { PageSize } from '../../bridge/documents';
 import { type AppliedHeaderFooter, textSlots } from '../../bridge/stamps';
 import type { OpenDocument } from '../../documents/open-document';
-import { putAt } from '../../viewer/places';
+import { elementAt } from '../../viewer/places';
 import { type StampFont, stampFont } from '../../viewer/stamp-font';
 import { type ShownText, shownText, textSheet } from '../../stamps/stamp-preview';
 import { textOf } from '../../text/page-texts';
@@ -85,10 +85,8 @@ export function coverTexts(view: PageView, { spec, appliedDate }: AppliedHeaderF
   if (!font || !spec.pages.includes(view.index.value)) return [];
   return textsOnView(font, view, settingsOf(spec), appliedDate).map((text) => {
     const area = areaOf(font, text, view.page.value);
-    const cover = window.document.createElement('div');
-    cover.className = 'stamp-cover';
+    const cover = elementAt(area, 'stamp-cover');
     cover.style.background = paperColour(view.element, area);
-    putAt(cover, area);
     return cover;
   });
 }

@@ -2,8 +2,8 @@ import { effect } from '@preact/signals';
 import type { OpenDocument } from '../../documents/open-document';
 import { dragText } from '../../text/text-dragging';
 import type { PageLayer, PageView } from '../../viewer/layers';
-import { putAt } from '../../viewer/places';
-import { currentViewer } from '../../viewer/viewer-view';
+import { elementAt } from '../../viewer/places';
+import { currentViewer, showPlace } from '../../viewer/viewer-view';
 import { notifyFailure } from '../../widgets/notices';
 import { addressOf } from './address';
 import { type PlacedLink, linksOf } from './links';
@@ -11,8 +11,7 @@ import { openLink } from './open-link';
 import './links.css';
 
 function linkElement({ viewer, document }: PageView, address: string, { key, rect }: PlacedLink) {
-  const link = window.document.createElement('div');
-  link.className = 'page-link';
+  const link = elementAt(rect, 'page-link');
   link.role = 'link';
   link.tabIndex = 0;
   link.dataset.link = key;
@@ -31,14 +30,13 @@ function linkElement({ viewer, document }: PageView, address: string, { key, rec
     event.preventDefault();
     void openLink(address);
   });
-  putAt(link, rect);
   return link;
 }
 
-function enter(document: OpenDocument, { key, page, rect }: PlacedLink) {
-  const viewer = currentViewer.peek();
-  viewer?.reveal(document.pages.peek().findIndex(({ id }) => id === page.id), rect);
-  viewer?.surface.querySelector<HTMLElement>(`[data-link="${key}"]`)?.focus({ preventScroll: true });
+function enter(document: OpenDocument, link: PlacedLink) {
+  showPlace(document, link);
+  const element = currentViewer.peek()?.surface.querySelector<HTMLElement>(`[data-link="${link.key}"]`);
+  element?.focus({ preventScroll: true });
 }
 
 /** Links to addresses outside the document. */

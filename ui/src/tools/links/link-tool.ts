@@ -1,13 +1,13 @@
 import { effect, signal } from '@preact/signals';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import { areaBetween } from '../../viewer/area';
-import { AreaFrame, areaInMiddle } from '../../viewer/area-frame';
+import { areaInMiddle, showArea } from '../../viewer/area-frame';
 import { followOnPages } from '../../viewer/dragging';
 import { type PageLayer, type PageView, addPageLayer } from '../../viewer/layers';
 import { clearSelection, pageSelection, select, startPageTool } from '../../viewer/page-tool';
-import { type PagePoint, type Rect, putAt } from '../../viewer/places';
+import { type PagePoint, type Rect, elementAt } from '../../viewer/places';
 import { ThingSelection } from '../../viewer/thing-selection';
-import { currentViewer } from '../../viewer/viewer-view';
+import { currentViewer, showPlace } from '../../viewer/viewer-view';
 import { attempt, notifyFailure } from '../../widgets/notices';
 import { completeAddress } from './address';
 import { type PlacedLink, linksOf } from './links';
@@ -93,10 +93,9 @@ export class LinkTool {
     });
   }
 
-  reveal({ key, page, rect }: PlacedLink) {
-    this.selection.select([key]);
-    const index = this.document.pages.peek().findIndex(({ id }) => id === page.id);
-    currentViewer.peek()?.reveal(index, rect);
+  reveal(link: PlacedLink) {
+    this.selection.select([link.key]);
+    showPlace(this.document, link);
   }
 
   /**
@@ -161,53 +160,28 @@ export class LinkTool {
 
   #layer: PageLayer = {
     kind: 'tool',
-    show: (view) => {
-      if (view.document !== this.document) return undefined;
-      const stopLinks = effect(() => this.#showLinks(view));
-      const stopFrames = this.selection.showFrames(view);
-      const stopDraft = this.#showDraft(view);
-      return () => {
-        stopLinks();
-        stopFrames();
-        stopDraft();
-      };
-    },
+    show: (view) =>
+      view.document === this.document
+        ? [
+            effect(() => this.#showLinks(view)),
+            this.selection.showFrames(view),
+            showArea(view, () => this.draft.value, {
+              label: text().place,
+              smallest,
+              changed: (rect) => (this.draft.value = { ...this.draft.peek()!, rect }),
+            }),
+          ]
+        : undefined,
   };
 
   #showLinks({ viewer, page, element }: PageView) {
     const onPage = this.links.all.value?.filter((link) => link.page.id === page.value.id) ?? [];
     const frames = onPage.map(({ key, url, rect }) => {
-      const frame = window.document.createElement('div');
-      frame.className = 'link-frame';
+      const frame = elementAt(rect, 'link-frame');
       frame.title = url;
       this.selection.attach(viewer, frame, key);
-      putAt(frame, rect);
       return frame;
     });
     element.replaceChildren(...frames);
-  }
-
-  #showDraft(view: PageView) {
-    let frame: AreaFrame | undefined;
-    const stop = effect(() => {
-      const draft = this.draft.value;
-      if (draft?.page.id !== view.page.value.id) {
-        frame?.element.remove();
-        frame = undefined;
-      } else if (frame) {
-        frame.area = draft.rect;
-      } else {
-        frame = new AreaFrame(view, draft.rect, {
-          label: text().place,
-          smallest,
-          changed: (rect) => (this.draft.value = { ...this.draft.peek()!, rect }),
-        });
-        view.above.append(frame.element);
-      }
-    });
-    return () => {
-      stop();
-      frame?.element.remove();
-    };
   }
 }

@@ -74,7 +74,7 @@ class Links {
   add(page: Page, seen: Rect, url: string) {
     const run = async () => {
       const places = await pagePlaces(this.document.id);
-      const number = this.#numberOf(page);
+      const number = this.document.indexOf(page);
       const place = places[number];
       if (!place) throw new Error(text().pageIsGone);
       return addLink(this.document.id, { page: number, rect: framedRect(place, 'mediaUnturned', seen), url });
@@ -86,17 +86,13 @@ class Links {
     // From the last of a page, as that leaves the numbers of the others.
     const inOrder = links.toSorted((a, b) => b.index - a.index);
     const commands = inOrder.map((link) => async () => {
-      const number = this.#numberOf(link.page);
+      const number = this.document.indexOf(link.page);
       const [told] = await listLinksPages(this.document.id, { pages: [number] });
       // Never another one that has taken its place.
       if (told?.[1][link.index]?.url !== link.url) throw new Error(text().linkIsGone);
       return removeLink(this.document.id, { page: number, index: link.index });
     });
     return changeTogether(this.document, commands, changed(links.map(({ page }) => page)));
-  }
-
-  #numberOf(page: Page) {
-    return this.document.pages.peek().findIndex(({ id }) => id === page.id);
   }
 }
 

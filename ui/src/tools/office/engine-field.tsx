@@ -2,7 +2,6 @@ import { signal, useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { isFailure } from '../../bridge/failure-text';
 import { type EngineOffer, type EngineStatus, engineOffer, engineStatus, removeEngine } from '../../bridge/office';
-import { testIds } from '../../test-ids';
 import { Button } from '../../widgets/button';
 import { confirm } from '../../widgets/confirm';
 import { Failure } from '../../widgets/failure';
@@ -75,7 +74,7 @@ export function EngineField() {
         {!(isEngineWanted.value && state === 'notInstalled') && `${describe(status.value)} `}
         {!isReady && !offer.value && (state === 'notInstalled' ? text().advice : text().removeAdvice)}
       </p>
-      {!isReady && <Failure reason={failure.value} testId={testIds.dialogError} />}
+      {!isReady && <Failure reason={failure.value} testId="dialog-error" />}
       <div class="fields-in-row">
         {action && (
           <Button kind="outlined" testId="office-install" onClick={() => void install().catch(notifyFailure)}>

@@ -7,6 +7,7 @@ import * as commands from '../../bridge/office';
 import { baseName, fileName, folderOf } from '../../documents/open-document';
 import { forgetFile, rememberFile } from '../../documents/recent-files';
 import { conversions, openNewDocument } from '../../files/opening';
+import { text as fileText } from '../../files/texts';
 import { showDialog } from '../../widgets/dialog';
 import { FileFailure, notifyFailure, withdrawFailure } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
@@ -90,7 +91,7 @@ async function openOfficeFile(
     const [size] = await fileSizes({ paths: [path] });
     if (size === null) forgetFile(path);
     const reason = size === null ? 'File error: No such file or directory' : failure;
-    const message = text().couldNotOpen(fileName(path), failureText(reason));
+    const message = fileText().couldNotOpen(fileName(path), failureText(reason));
     notifyFailure(new FileFailure(message, about, [], true));
   }
 }

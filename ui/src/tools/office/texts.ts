@@ -7,10 +7,6 @@ export const text = texts({
   converting: ['Converting to PDF…', 'Pretvaranje u PDF…'],
   finishing: ['Finishing…', 'Završavanje…'],
   fileOf: (number: number, total: number) => [`File ${number} of ${total}`, `Datoteka ${number} od ${total}`],
-  couldNotOpen: (name: string, reason: string) => [
-    `“${name}” could not be opened. ${reason}`,
-    `„${name}“ ne može da se otvori. ${reason}`,
-  ],
   needed: [
     'To open this file, OrvanPDF needs a program that converts Word, Excel and PowerPoint files.',
     'Za otvaranje ove datoteke potreban je program koji pretvara Word, Excel i PowerPoint datoteke.',

@@ -48,11 +48,11 @@ export class FieldEdits {
   async create(page: Page, seen: Rect, kind: NewKind, options: NewFieldOptions) {
     const run = async () => {
       const rect = await this.#framed(page, seen);
-      return createFormField(this.document.id, { page: this.#numberOf(page), rect, kind, opts: options });
+      return createFormField(this.document.id, { page: this.document.indexOf(page), rect, kind, opts: options });
     };
     const size = hasOneLine(kind) ? letterSizeFor({ page, rect: seen }, this.fields.all.peek()) : 0;
     const setSize = async () => {
-      const number = this.#numberOf(page);
+      const number = this.document.indexOf(page);
       const { fields } = await listFormFields(this.document.id);
       const annotIndex = Math.max(...fields.filter((one) => one.page === number).map((one) => one.annotIndex));
       return updateFormField(this.document.id, { page: number, annotIndex, props: { fontSizePt: size } });
@@ -131,7 +131,7 @@ export class FieldEdits {
         typeof order === 'string'
           ? { mode: order }
           : { mode: 'manual', widgetOrder: (await this.#now(order)).map((one) => one.annotIndex) };
-      return setFormTabOrder(this.document.id, { page: this.#numberOf(page), mode });
+      return setFormTabOrder(this.document.id, { page: this.document.indexOf(page), mode });
     };
     return this.#changed(changeTogether(this.document, [run], arrangePages));
   }
@@ -164,13 +164,9 @@ export class FieldEdits {
 
   async #framed(page: Page, seen: Rect) {
     const places = await pagePlaces(this.document.id);
-    const place = places[this.#numberOf(page)];
+    const place = places[this.document.indexOf(page)];
     if (!place) throw new Error(text().pageIsGone);
     return framedRect(place, 'media', seen);
-  }
-
-  #numberOf(page: Page) {
-    return this.document.pages.peek().findIndex(({ id }) => id === page.id);
   }
 
   /** New ones lie above all others. */

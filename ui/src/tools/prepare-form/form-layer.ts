@@ -13,14 +13,7 @@ export function formLayer(tool: FormTool): PageLayer {
     kind: 'tool',
     show(view) {
       if (view.document !== tool.document) return undefined;
-      const stopFields = showFields(tool, view);
-      const stopFrames = tool.selection.showFrames(view);
-      const stopDrawn = showDrawn(tool, view);
-      return () => {
-        stopFields();
-        stopFrames();
-        stopDrawn();
-      };
+      return [...showFields(tool, view), tool.selection.showFrames(view), showDrawn(tool, view)];
     },
   };
 }
@@ -65,10 +58,7 @@ function showFields(tool: FormTool, { viewer, page, element }: PageView) {
       frame.ariaLabel = number ? `${number}. ${frame.title}` : frame.title;
     }
   });
-  return () => {
-    stopPlaces();
-    stopMarks();
-  };
+  return [stopPlaces, stopMarks];
 }
 
 function show(frame: HTMLElement, { rect, field }: PlacedField) {

@@ -1,11 +1,13 @@
 import { computed, signal } from '@preact/signals';
+import { isNear } from '../../bridge/boxes';
 import type { FieldProperties } from '../../bridge/forms';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import type { PlacedField } from '../../forms/fields';
 import { type Handle, areaBetween } from '../../viewer/area';
+import { areaInMiddle } from '../../viewer/area-frame';
 import { followOnPages } from '../../viewer/dragging';
 import { type PageTool, clearSelection, select, startPageTool } from '../../viewer/page-tool';
-import type { PagePoint, Rect } from '../../viewer/places';
+import { type PagePoint, type Rect, holdsPoint, wholePage } from '../../viewer/places';
 import { type Thing, ThingSelection } from '../../viewer/thing-selection';
 import { currentViewer } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
@@ -111,14 +113,10 @@ export class FormTool {
   /** For those who use no pointer: arrows move it from there. */
   putInMiddle() {
     const viewer = currentViewer.peek()!;
-    const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
-    const middle = viewer.pointAt(left + width / 2, top + height / 2);
+    const middle = areaInMiddle(viewer, kinds[this.kind.peek()!].usual);
     if (!middle) return;
-    const { usual } = kinds[this.kind.peek()!];
-    const x = middle.x - usual.width / 2 / middle.page.width;
-    const y = middle.y - usual.height / 2 / middle.page.height;
     viewer.focus();
-    void this.#create(this.#below(this.#usualAt({ ...middle, x, y })));
+    void this.#create(this.#below(middle));
   }
 
   /** Where none hides another of the same kind that was put there before. */
@@ -200,8 +198,7 @@ export class FormTool {
     viewer.focus();
     if (this.ordering.isActive.peek()) return;
     if (!this.kind.peek()) return this.selection.drawFrame(viewer, point, event);
-    const isOnPage = point.x >= 0 && point.x <= 1 && point.y >= 0 && point.y <= 1;
-    if (isOnPage) this.#draw(point, event);
+    if (holdsPoint(wholePage, point.x, point.y)) this.#draw(point, event);
   }
 
   #draw(start: PagePoint, event: PointerEvent) {
@@ -264,7 +261,7 @@ export class FormTool {
     const moved = this.#moved.peek();
     const changed = this.#find([...moved.keys()]).flatMap((placed) => {
       const rect = moved.get(placed.key)!;
-      return isSame(placed.rect, rect) ? [] : [[placed, rect] as const];
+      return isNear(placed.rect, rect) ? [] : [[placed, rect] as const];
     });
     const forget = () => {
       const left = [...this.#moved.peek()].filter(([key, rect]) => moved.get(key) !== rect);
@@ -283,9 +280,4 @@ function withinPage({ x, y, width, height }: Rect): Rect {
   const within = (start: number, length: number) => Math.max(Math.min(start, 1 - length), 0);
   const size = { width: Math.min(width, 1), height: Math.min(height, 1) };
   return { x: within(x, size.width), y: within(y, size.height), ...size };
-}
-
-/** As good as: places come back with fewer digits. */
-function isSame(a: Rect, b: Rect) {
-  return (['x', 'y', 'width', 'height'] as const).every((part) => Math.abs(a[part] - b[part]) < 1e-5);
 }

@@ -5,7 +5,6 @@ import { type OpenDocument, type Page, folderOf } from '../../documents/open-doc
 import { formatBytes, formatNumber } from '../../language/language';
 import { formatPdfDate } from '../../language/pdf-date';
 import { whyNotChanged } from '../../signatures/signed';
-import { testIds } from '../../test-ids';
 import { DocumentTextField } from '../../widgets/document-field';
 import { type Fact, Facts } from '../../widgets/facts';
 import { notifyFailure } from '../../widgets/notices';
@@ -63,10 +62,10 @@ function InfoFields({ document, inFile }: { document: OpenDocument; inFile: Docu
   );
   return (
     <div ref={fields} class="info-fields">
-      {field('title', text().documentTitle, testIds.infoTitle)}
-      {field('author', text().author, testIds.infoAuthor)}
-      {field('subject', text().subject, testIds.infoSubject)}
-      {field('keywords', text().keywords, testIds.infoKeywords)}
+      {field('title', text().documentTitle, 'info-title')}
+      {field('author', text().author, 'info-author')}
+      {field('subject', text().subject, 'info-subject')}
+      {field('keywords', text().keywords, 'info-keywords')}
       <p class="quiet">{whyFixed ?? text().appliedWithSave}</p>
     </div>
   );

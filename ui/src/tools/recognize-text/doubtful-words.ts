@@ -4,7 +4,7 @@ import { type OpenDocument, type Page, changedPage } from '../../documents/open-
 import { LineMarks } from '../../text/line-marks';
 import { addPageLayer } from '../../viewer/layers';
 import { type Rect, holdsPoint } from '../../viewer/places';
-import { currentViewer } from '../../viewer/viewer-view';
+import { showPlace } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
 import { text } from './texts';
 import '../../search/search.css';
@@ -66,8 +66,7 @@ export class DoubtfulWords {
     const word = this.all.peek()[index];
     if (!word) return;
     this.present.value = index;
-    const place = this.document.pages.peek().findIndex(({ id }) => id === word.page.id);
-    if (place >= 0) currentViewer.peek()?.reveal(place, word.rect);
+    showPlace(this.document, word);
   }
 
   accept({ id }: DoubtfulWord) {

@@ -57,7 +57,7 @@ class Recognition {
     const { x, y, width: w, height: h } = rect;
     await document.change(
       () => {
-        const index = document.pages.peek().findIndex(({ id }) => id === page.id);
+        const index = document.indexOf(page);
         const correction = { page: index < 0 ? noPage : index, bbox: { x, y, w, h }, newText };
         return applyOcrCorrections(document.id, [correction]);
       },

@@ -3,10 +3,7 @@ import { fieldsOf } from '../../forms/fields';
 import type { Placement } from '../../signatures/asked-place';
 import { isSigned } from '../../signatures/signed';
 import { textOf } from '../../text/page-texts';
-import type { Rect } from '../../viewer/places';
-
-const overlaps = (a: Rect, b: Rect) =>
-  a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+import { overlaps } from './free-place';
 
 /** A word that others have signed and the box would hide, for which no signature is made there. */
 export async function coveredWord(document: OpenDocument, { page, rect }: Placement) {

@@ -56,7 +56,7 @@ function inkIn(pixels: Pixels) {
   };
 }
 
-const overlaps = (a: Rect, b: Rect) =>
+export const overlaps = (a: Rect, b: Rect) =>
   a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
 
 /** The lowest one, and of these the one farthest to the right. */
@@ -89,7 +89,7 @@ const longestSide = 1000;
 async function pixelsOf(document: OpenDocument, page: Page): Promise<Pixels | undefined> {
   while (document.contentVersion === undefined) await document.work;
   const version = document.contentVersion;
-  const index = document.pages.peek().findIndex(({ id }) => id === page.id);
+  const index = document.indexOf(page);
   const picture = new Image();
   const scale = Math.min(longestSide / Math.max(page.width, page.height), 1);
   picture.src = window.orvan.pageImageUrl(document.id, index, scale, version);

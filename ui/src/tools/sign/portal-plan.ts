@@ -80,7 +80,7 @@ export class PortalPlan {
     placement?: Placement,
   ) {
     const circumstances = this.#circumstances(choice, placement);
-    const page = this.document.pages.peek().findIndex(({ id }) => id === placement?.page.id);
+    const page = this.document.indexOf(placement?.page);
     const { hasTimestamp, timestampServer } = settings.peek();
     const { preflightId, report } = await preflightSigning({ request: {
       documentId,

@@ -1,7 +1,8 @@
-import { computed, signal } from '@preact/signals';
+import { computed } from '@preact/signals';
 import type { BoxLanguage } from '../../bridge/signatures';
 import type { OpenDocument } from '../../documents/open-document';
 import { language } from '../../language/language';
+import { lastChoices } from '../../widgets/last-choices';
 import { chosen } from './certificates';
 
 /** What people enter once and mean for every signature, but for the reason: see `beginFor`. */
@@ -19,9 +20,7 @@ export interface Settings {
   hasLongTermData: boolean;
 }
 
-const storageKey = 'signing';
-
-export const settings = signal<Settings>({
+export const { choices: settings, change } = lastChoices<Settings>('signing', () => ({
   isVisible: true,
   name: '',
   reason: '',
@@ -30,13 +29,7 @@ export const settings = signal<Settings>({
   hasTimestamp: false,
   timestampServer: '',
   hasLongTermData: true,
-  ...JSON.parse(localStorage.getItem(storageKey) ?? '{}'),
-});
-
-export function change(changed: Partial<Settings>) {
-  settings.value = { ...settings.value, ...changed };
-  localStorage.setItem(storageKey, JSON.stringify(settings.value));
-}
+}));
 
 let signed: OpenDocument | undefined;
 

@@ -47,7 +47,7 @@ function SignDialog({ document, choice, placement, path, close }: {
   const pin = useSignal('');
   const pinHint = useSignal(isOnLastTry(choice) ? text().pinHintLast : text().pinHint);
   const needsPin = choice.info!.requiresPin;
-  const number = document.pages.value.findIndex(({ id }) => id === placement?.page.id) + 1;
+  const number = document.indexOf(placement?.page) + 1;
 
   async function run() {
     const typed = pin.value;

@@ -173,7 +173,7 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
     freeBox(document, page).then(tell, notifyFailure);
     return () => (isInView = false);
   }, [page.look]);
-  const number = document.pages.value.findIndex(({ id }) => id === place.value?.page.id) + 1;
+  const number = document.indexOf(place.value?.page) + 1;
   const putHere = async () => {
     isDrawing.value = true;
     // One that is here already was put there with care, and Escape is soon pressed once too often.

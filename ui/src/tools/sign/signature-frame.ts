@@ -3,11 +3,11 @@ import type { OpenDocument, Page } from '../../documents/open-document';
 import { fieldsOf } from '../../forms/fields';
 import type { Placement } from '../../signatures/asked-place';
 import { areaBetween, moveArea } from '../../viewer/area';
-import { AreaFrame } from '../../viewer/area-frame';
+import { showArea } from '../../viewer/area-frame';
 import { followOnPages } from '../../viewer/dragging';
-import { type PageView, addPageLayer } from '../../viewer/layers';
+import { addPageLayer } from '../../viewer/layers';
 import { startPageTool } from '../../viewer/page-tool';
-import type { PagePoint } from '../../viewer/places';
+import { type PagePoint, holdsPoint } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { BoxPreview } from './box-preview';
 import { freeAreaOn } from './free-place';
@@ -44,52 +44,30 @@ export async function freeBox(document: OpenDocument, page: Page): Promise<Place
 export function showBox(document: OpenDocument, place: Place) {
   return addPageLayer({
     kind: 'tool',
-    show: (view) => {
-      let remove: (() => void) | undefined;
-      const stop = effect(() => {
-        const isHere = view.document === document && place.value?.page.id === view.page.value.id;
-        if (isHere) remove ??= showOn(view, place);
-        else remove = void remove?.();
+    show(view) {
+      if (view.document !== document) return undefined;
+      const preview = new BoxPreview();
+      const stopPreview = effect(() => {
+        const { id, width, height } = view.page.value;
+        const rect = place.value?.page.id === id ? place.value.rect : undefined;
+        if (rect) preview.fit(rect.width * width, rect.height * height);
       });
-      return () => {
-        stop();
-        remove?.();
-      };
+      const frame = showArea(view, () => place.value, {
+        label: text().box,
+        content: preview.element,
+        smallest,
+        changed: (rect) => (place.value = { page: view.page.peek(), rect }),
+      });
+      return [stopPreview, frame];
     },
   });
-}
-
-function showOn(view: PageView, place: Place) {
-  const frame = new AreaFrame(view, place.peek()!.rect, {
-    label: text().box,
-    smallest,
-    changed: (rect) => (place.value = { page: view.page.peek(), rect }),
-  });
-  const preview = new BoxPreview();
-  frame.element.append(preview.element);
-  const follow = effect(() => {
-    if (place.value) frame.area = place.value.rect;
-    const { width, height } = view.page.peek();
-    preview.fit(frame.area.width * width, frame.area.height * height);
-  });
-  view.above.append(frame.element);
-  return () => {
-    follow();
-    frame.element.remove();
-  };
 }
 
 /** The place that the document asks to be signed at, where the point lies in one. */
 function askedBox(document: OpenDocument, { page, x, y }: PagePoint): Placement | undefined {
   const fields = fieldsOf(document).onPage(page);
   const asked = fields.find(
-    ({ field, rect }) =>
-      field.kind === 'signature' &&
-      field.value === null &&
-      x >= rect.x &&
-      x <= rect.x + rect.width &&
-      y >= rect.y &&
-      y <= rect.y + rect.height,
+    ({ field, rect }) => field.kind === 'signature' && field.value === null && holdsPoint(rect, x, y),
   );
   return asked && { page, rect: asked.rect };
 }

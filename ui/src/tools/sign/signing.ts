@@ -52,7 +52,7 @@ export async function sign(
   const version = document.contentVersion;
   const drawings = document.drawings.recorded;
   const { reason, place, contact, hasTimestamp, timestampServer, hasLongTermData } = settings.peek();
-  const page = placement && document.pages.peek().findIndex(({ id }) => id === placement.page.id);
+  const page = placement && document.indexOf(placement.page);
   if (page === -1) throw new Error(text().pageIsGone);
   const certificate = await choice.load();
   let made: SignatureMade;

@@ -1,5 +1,4 @@
 import { useSignal } from '@preact/signals';
-import { testIds } from '../../test-ids';
 import { Button } from '../../widgets/button';
 import { Failure } from '../../widgets/failure';
 import { text } from './texts';
@@ -32,11 +31,11 @@ export function UpdateField() {
       <p class="quiet" role="status">
         {state.value === 'newest' ? text().newest(version) : text().running(version)}
       </p>
-      <Failure reason={failure.value} testId={testIds.dialogError} />
+      <Failure reason={failure.value} testId="dialog-error" />
       <Button
         kind="outlined"
         disabled={isChecking}
-        testId={testIds.checkForUpdate}
+        testId="check-for-update"
         onClick={() => void check()}
       >
         {isChecking ? text().checking : text().check}

@@ -1,0 +1,25 @@
+import type { PageSize } from '../bridge/documents';
+import { pixelRatio } from './pixel-ratio';
+
+/** The first page of a document that the engine has, as large as there is room for it. */
+export function PagePicture({ id, size, room, enlargement = 1, ...image }: {
+  id: string;
+  size: PageSize;
+  room: PageSize;
+  /** Drawn that much larger and made small by the web view: lines are never drawn thinner than a pixel. */
+  enlargement?: number;
+  alt: string;
+  title?: string;
+  class?: string;
+}) {
+  const scale = Math.min(room.width / size.width, room.height / size.height);
+  return (
+    <img
+      {...image}
+      src={window.orvan.pageImageUrl(id, 0, scale * pixelRatio.value * enlargement, 0)}
+      draggable={false}
+      width={Math.round(size.width * scale)}
+      height={Math.round(size.height * scale)}
+    />
+  );
+}
