@@ -16,6 +16,7 @@ export function PagePicture({ id, size, room, enlargement = 1, ...image }: {
   return (
     <img
       {...image}
+      class={`page-image ${image.class ?? ''}`}
       src={window.orvan.pageImageUrl(id, 0, scale * pixelRatio.value * enlargement, 0)}
       draggable={false}
       width={Math.round(size.width * scale)}

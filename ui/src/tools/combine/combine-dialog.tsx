@@ -127,7 +127,7 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
       run={run}
       close={close}
     >
-      <div class="combine-add" ref={content}>
+      <div class="file-buttons" ref={content}>
         <Button icon="add" kind="outlined" testId="combine-files" onClick={() => void add(chooseSingly)}>
           {text().addFiles}
         </Button>

@@ -16,7 +16,7 @@ export function SourceList({ sources, takesFiles }: {
 }) {
   const list = sources.value;
   const look = takesFiles ? 'takes-files' : '';
-  if (list.length === 0) return <p class={`combine-empty quiet ${look}`}>{text().empty}</p>;
+  if (list.length === 0) return <p class={`no-files combine-empty quiet ${look}`}>{text().empty}</p>;
 
   function move(from: number, to: number) {
     if (to < 0 || to >= sources.value.length) return;

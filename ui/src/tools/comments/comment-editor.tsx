@@ -51,7 +51,7 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
         data-testid="comment-text"
         onInput={(event) => comments.type(event.currentTarget.value, stored)}
       />
-      <div class="comment-buttons">
+      <div class="panel-buttons comment-buttons">
         <Button onClick={() => void end(false)}>{text().cancel}</Button>
         <Button
           kind="primary"

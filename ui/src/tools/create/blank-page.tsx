@@ -93,7 +93,7 @@ function Sheet({ group, label, width, height, isChosen, onChoose }: {
       />
       <span class="sheet-place">
         <span
-          class="sheet-picture"
+          class="page-image"
           style={{ width: inPixels(width), height: inPixels(height) }}
         />
       </span>

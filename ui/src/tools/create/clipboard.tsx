@@ -31,8 +31,8 @@ export function useClipboard(isShown: boolean): Source {
   return {
     content: (
       <>
-        {picture.value && <img class="create-preview" src={picture.value} alt={text().copied} />}
-        {picture.value === null && <p class="create-empty quiet">{text().clipboardEmpty}</p>}
+        {picture.value && <img class="page-image create-preview" src={picture.value} alt={text().copied} />}
+        {picture.value === null && <p class="no-files create-empty quiet">{text().clipboardEmpty}</p>}
         <Failure reason={failure.value} />
       </>
     ),

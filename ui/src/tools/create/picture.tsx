@@ -122,7 +122,7 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
             </Button>
           </>
         ) : (
-          <p class={`create-empty quiet ${look}`}>{text().pictureHint}</p>
+          <p class={`no-files create-empty quiet ${look}`}>{text().pictureHint}</p>
         )}
         <Failure reason={failure.value} />
       </>

@@ -75,7 +75,7 @@ function ScannerChoice() {
   const known = scanners.value;
   if (known.length === 0) {
     return (
-      <div class="create-empty quiet" role="status">
+      <div class="no-files create-empty quiet" role="status">
         <p>{text().looking}</p>
         <p>{text().noScanner}</p>
       </div>

@@ -21,7 +21,7 @@ export function EditPanel({ document }: { document: OpenDocument }) {
   return (
     <>
       <Looks editor={editor} />
-      <div class="edit-ends">
+      <div class="panel-buttons ends">
         <Button kind="outlined" onClick={giveUpEditing}>
           {text().cancel}
         </Button>

@@ -119,7 +119,7 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
           </p>
         )}
         <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
-        <div class="stamp-ends">
+        <div class="panel-buttons ends">
           <Button kind="outlined" testId="stamp-cancel" onClick={cancel}>
             {text().cancel}
           </Button>
@@ -236,7 +236,7 @@ function Texts({ document, settings, change }: PartProps & { document: OpenDocum
       ))}
       <div class="field" role="group" aria-label={text().insert}>
         <span class="field-label">{text().insert}</span>
-        <div class="stamp-tokens">
+        <div class="panel-buttons stamp-tokens">
           {(['page', 'pages', 'date'] as const).map((token) => (
             <Button
               key={token}

@@ -86,7 +86,7 @@ function Entries({ document, entries, open }: {
   return (
     <div class="field">
       <span class="field-label">{text().applied}</span>
-      <ul class="stamp-list">
+      <ul class="file-list stamp-list">
         {entries.map(({ id, spec, appliedDate, onPages }) => {
           const count = document.pages.value.length;
           // As they read on the first of their pages.

@@ -79,7 +79,7 @@ function AddressForm({ tool }: { tool: LinkTool }) {
         onInput={(address) => tool.type(address)}
       />
       <Failure reason={failure} testId="link-failure" />
-      <div class="link-buttons">
+      <div class="panel-buttons link-buttons">
         <Button onClick={() => end(false)}>{text().cancel}</Button>
         <Button type="submit" kind="primary" testId="link-add">
           {text().add}

@@ -97,7 +97,7 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
       run={run}
       close={close}
     >
-      <div ref={content} class="recognize-files-add">
+      <div ref={content} class="file-buttons">
         {!isStarted && (
           <>
             <Button

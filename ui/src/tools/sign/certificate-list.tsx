@@ -47,7 +47,7 @@ export function CertificateList() {
         ))}
         {isLooking.value ? <p class="quiet">{text().looking}</p> : !hasCard && <NoCard />}
       </div>
-      <div class="certificate-buttons">
+      <div class="panel-buttons">
         <Button kind="outlined" testId="certificate-file" onClick={() => void attempt(addFile, chooseFile)}>
           {text().fromFile}
         </Button>

@@ -99,7 +99,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       />
       <div class="tool-panel-end">
         <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
-        <div class="stamp-ends">
+        <div class="panel-buttons ends">
           {!stamp.isOnPages && (
             <Button kind="outlined" testId="watermark-cancel" onClick={cancel}>
               {text().cancel}
