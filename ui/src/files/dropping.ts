@@ -1,4 +1,5 @@
 import { computed, signal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
 import { attempt } from '../widgets/notices';
 import { openFiles } from './opening';
 
@@ -32,6 +33,13 @@ export function addDropTarget(target: DropTarget) {
   return () => {
     targets.value = targets.value.filter((other) => other !== target);
   };
+}
+
+/** As long as the component is there. Answers whether files are held over it. */
+export function useDropTarget(takes: DropTarget['takes'], drop: DropTarget['drop']) {
+  const target = useRef<DropTarget>({ takes, drop }).current;
+  useEffect(() => addDropTarget(target), []);
+  return dropTarget.value === target;
 }
 
 /** The window tells places as parts of the page's width and height. */

@@ -6,7 +6,7 @@ import type { OpenDocument } from '../documents/open-document';
 import type { PageCommand } from '../tools/tool';
 import { currentViewer, goToPage, pictureLoader, previewsOf } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
-import { keepFocusOn } from '../widgets/keep-focus';
+import { keepFocusOn } from '../workspace/keep-focus';
 import { Menu, type MenuEntries, type MenuEntry, MenuButton, withReasonsOnce } from '../widgets/menu';
 import { Icon } from '../widgets/icon';
 import { attempt, refuse } from '../widgets/notices';

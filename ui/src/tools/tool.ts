@@ -64,7 +64,7 @@ export interface PanelTool extends ToolBase {
 /** Does one job in a dialog, for the open document or, where it can, without one. */
 export interface DialogTool extends ToolBase {
   /** Then it stands on the start page too. */
-  worksWithoutDocument: boolean;
+  worksWithoutDocument?: boolean;
   open: (document: OpenDocument | undefined) => Promise<unknown>;
 }
 

@@ -11,7 +11,7 @@ export function whyOff(tool: Tool, document: OpenDocument | undefined) {
 
 /** Whether it has something to work on. If it is off all the same, using it tells why. */
 export function canUse(tool: Tool) {
-  return activeDocument.value !== undefined || ('open' in tool && tool.worksWithoutDocument);
+  return activeDocument.value !== undefined || ('open' in tool && tool.worksWithoutDocument === true);
 }
 
 /** What a click on the tool does: a panel that is open closes. */

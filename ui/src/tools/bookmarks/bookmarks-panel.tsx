@@ -7,7 +7,7 @@ import { whyNotChanged } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { Icon } from '../../widgets/icon';
 import { useContextMenu } from '../../widgets/menu';
-import { keepFocusOn } from '../../widgets/keep-focus';
+import { keepFocusOn } from '../../workspace/keep-focus';
 import { type Bookmarks, bookmarksOf } from './bookmarks';
 import { type Drop, dragBookmark, spotOf } from './dragging';
 import { text } from './texts';

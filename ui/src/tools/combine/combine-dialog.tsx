@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { chooseFiles, chooseFolder, choosePdfToWrite, pictureKinds } from '../../files/file-dialogs';
-import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
+import { useDropTarget } from '../../files/dropping';
 import { openFiles, openNewDocument } from '../../files/opening';
 import { notifyWritten } from '../../files/written-files';
 import { asShown } from '../../bridge/command';
@@ -76,12 +76,11 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
   }, []);
 
   const content = useRef<HTMLDivElement>(null);
-  const target = useRef<DropTarget>({
+  const takesFiles = useDropTarget(
     // Not while the dialog has stepped aside.
-    takes: () => content.current!.closest('dialog')!.open,
-    drop: (paths) => add(async () => paths),
-  });
-  useEffect(() => addDropTarget(target.current), []);
+    () => content.current!.closest('dialog')!.open,
+    (paths) => add(async () => paths),
+  );
 
   const chooseFromFolder = async () => {
     const folder = await chooseFolder();
@@ -139,7 +138,7 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
         <span class="quiet">{text().total(sources.value.length, pageCount)}</span>
       </div>
       <div class="combine-files">
-        <SourceList sources={sources} takesFiles={dropTarget.value === target.current} />
+        <SourceList sources={sources} takesFiles={takesFiles} />
         <div class="combine-news">
           {counts.includes(undefined) && (
             <p class="failure" role="alert">

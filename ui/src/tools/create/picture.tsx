@@ -1,11 +1,11 @@
 import { useSignal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect } from 'preact/hooks';
 import { addCombineSource } from '../../bridge/combine';
 import { createPdfFromPicture } from '../../bridge/create';
 import { type PageSize, closePdf } from '../../bridge/documents';
 import { failureText } from '../../bridge/failure-text';
 import { baseName, fileName, folderOf } from '../../documents/open-document';
-import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
+import { useDropTarget } from '../../files/dropping';
 import { chooseFiles, endsIn, pictureFilter, pictureKinds } from '../../files/file-dialogs';
 import { openNewDocument } from '../../files/opening';
 import { text as fileText } from '../../files/texts';
@@ -95,16 +95,11 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
       }),
     );
 
-  const target = useRef<DropTarget>({
-    takes: isDialogOpen,
-    drop(paths) {
-      comeForward();
-      return attempt(() => take(paths));
-    },
+  const takesFiles = useDropTarget(isDialogOpen, (paths) => {
+    comeForward();
+    return attempt(() => take(paths));
   });
-  useEffect(() => addDropTarget(target.current), []);
 
-  const look = dropTarget.value === target.current ? 'takes-files' : '';
   return {
     content: (
       <>
@@ -122,7 +117,7 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
             </Button>
           </>
         ) : (
-          <p class={`no-files create-empty quiet ${look}`}>{text().pictureHint}</p>
+          <p class={`no-files create-empty quiet ${takesFiles ? 'takes-files' : ''}`}>{text().pictureHint}</p>
         )}
         <Failure reason={failure.value} />
       </>

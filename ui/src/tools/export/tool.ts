@@ -8,7 +8,6 @@ export default {
   icon: 'exportTo',
   place: 'convert',
   order: 20,
-  worksWithoutDocument: false,
   whyOff: (document) => whyForbidden(document, 'copy'),
   open: async (document) => (await import('./export-dialog')).showExportDialog(document!),
 } satisfies DialogTool;

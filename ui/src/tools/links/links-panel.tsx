@@ -7,15 +7,13 @@ import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { Failure } from '../../widgets/failure';
 import { TextField } from '../../widgets/field';
-import { openToolPanel } from '../../workspace/places';
+import { closeToolPanel } from '../../workspace/places';
 import { LinkTool } from './link-tool';
 import type { PlacedLink } from './links';
 import { text } from './texts';
 import './links.css';
 
-function closePanel() {
-  if (openToolPanel.peek() === 'links') openToolPanel.value = undefined;
-}
+const closePanel = () => closeToolPanel('links');
 
 export function LinksPanel({ document }: { document: OpenDocument }) {
   const tool = useMemo(() => new LinkTool(document), [document]);

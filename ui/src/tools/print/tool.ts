@@ -10,7 +10,6 @@ export default {
   order: 15,
   keys: ['Ctrl+P'],
   isInToolbar: true,
-  worksWithoutDocument: false,
   whyOff: (document) => whyForbidden(document, 'print'),
   open: async (document) => (await import('./print-dialog')).showPrintDialog(document!),
 } satisfies DialogTool;

@@ -8,7 +8,6 @@ export default {
   icon: 'lock',
   place: 'protect',
   order: 30,
-  worksWithoutDocument: false,
   whyOff: (document) => whyNotChanged(document, 'all'),
   open: async (document) => (await import('./protect-dialog')).showProtectDialog(document!),
 } satisfies DialogTool;

@@ -1,11 +1,11 @@
 import { useSignal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useRef } from 'preact/hooks';
 import { listCombinableFiles } from '../../bridge/combine';
 import type { Progress } from '../../bridge/command';
 import { failureText } from '../../bridge/failure-text';
 import { type OcrFileResult, type OcrFilesProgress, cancelOcr, runOcrOnFiles } from '../../bridge/ocr';
 import { baseName, fileName, folderOf } from '../../documents/open-document';
-import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
+import { useDropTarget } from '../../files/dropping';
 import { chooseFiles, chooseFolder, pdfFilter } from '../../files/file-dialogs';
 import { mayOverwrite } from '../../files/overwriting';
 import { Button } from '../../widgets/button';
@@ -47,12 +47,8 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
   }
 
   const content = useRef<HTMLDivElement>(null);
-  const target = useRef<DropTarget>({
-    // Not while the dialog has stepped aside.
-    takes: () => content.current!.closest('dialog')!.open,
-    drop: add,
-  });
-  useEffect(() => addDropTarget(target.current), []);
+  // Not while the dialog has stepped aside.
+  const takesFiles = useDropTarget(() => content.current!.closest('dialog')!.open, add);
 
   async function run(onProgress: (progress: Progress) => void, cancelled: AbortSignal) {
     const sources = paths.peek();
@@ -120,7 +116,7 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
         <span class="spacer" />
         <span class="quiet">{text().count(paths.value.length)}</span>
       </div>
-      <ul class={`file-list recognize-files ${dropTarget.value === target.current ? 'takes-files' : ''}`}>
+      <ul class={`file-list recognize-files ${takesFiles ? 'takes-files' : ''}`}>
         {paths.value.length === 0 && <li class="quiet">{text().empty}</li>}
         {paths.value.map((path) => (
           <li key={path} title={path}>
