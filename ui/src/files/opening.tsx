@@ -10,7 +10,7 @@ import { fileOpeners } from '../tools/tool';
 import { Answers } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { Failure } from '../widgets/failure';
-import { TextField } from '../widgets/field';
+import { TextField, bindText } from '../widgets/field';
 import {
   FileFailure,
   leaveFailuresBehind,
@@ -215,10 +215,9 @@ function PasswordDialog({ name, problem, close }: {
       <TextField
         label={text().password}
         type="password"
-        value={password.value}
+        {...bindText(password)}
         autoFocus
         testId="password"
-        onInput={(value) => (password.value = value)}
       />
       <Failure reason={problem} testId="dialog-error" />
     </Dialog>

@@ -7,7 +7,7 @@ import type { OpenDocument } from '../documents/open-document';
 import { englishCount, serbianCount, texts } from '../language/language';
 import { isSigned } from '../signatures/signed';
 import { showDialog } from '../widgets/dialog';
-import { RadioField, TextField } from '../widgets/field';
+import { RadioField, TextField, bindChoice, bindText } from '../widgets/field';
 import { TaskDialog } from '../widgets/task-dialog';
 import { parsePageRanges } from './page-ranges';
 import { wrongPages } from './pages-field';
@@ -77,27 +77,24 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
     >
       <RadioField
         label={text().into}
-        value={kind.value}
+        {...bindChoice(kind)}
         choices={[
           { value: 'everyN', label: text().everyN },
           { value: 'ranges', label: text().ranges },
         ]}
-        onChange={(value) => (kind.value = value)}
       />
       {kind.value === 'everyN' ? (
         <TextField
           label={text().pagesPerFile}
           problem={mode || !pagesPerFile.value ? undefined : text().wrongNumber(pageCount)}
-          value={pagesPerFile.value}
-          onInput={(value) => (pagesPerFile.value = value)}
+          {...bindText(pagesPerFile)}
         />
       ) : (
         <TextField
           label={text().rangesLabel}
           hint={text().rangesHint(pageCount)}
           problem={mode || !ranges.value.trim() ? undefined : wrongPages(pageCount)}
-          value={ranges.value}
-          onInput={(value) => (ranges.value = value)}
+          {...bindText(ranges)}
         />
       )}
       {mode && <p class="quiet">{text().files(fileCount)}</p>}

@@ -6,7 +6,7 @@ import { pagesTyped } from '../pages/pages-field';
 import { textOf } from '../text/page-texts';
 import { wholePage } from '../viewer/places';
 import { Button } from '../widgets/button';
-import { TextField } from '../widgets/field';
+import { TextField, bindText } from '../widgets/field';
 import { attempt, notifyFailure } from '../widgets/notices';
 import { showPlace } from '../viewer/viewer-view';
 import { askToBlackOut } from './black-out-dialog';
@@ -76,9 +76,8 @@ function WholePages({ document }: { document: OpenDocument }) {
       <TextField
         label={text().wholePages}
         placeholder={text().wholePagesHint}
-        value={typed.value}
+        {...bindText(typed)}
         testId="redact-ranges"
-        onInput={(value) => (typed.value = value)}
       />
       <Button type="submit" kind="outlined" disabled={!indices} testId="redact-pages-mark">
         {text().markThese}

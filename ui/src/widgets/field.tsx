@@ -1,5 +1,23 @@
+import type { Signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
+
+// For fields that show a signal and set it: `<TextField label="Name" {...bindText(name)} />`.
+
+export const bindText = (signal: Signal<string>) => ({
+  value: signal.value,
+  onInput: (value: string) => void (signal.value = value),
+});
+
+export const bindChoice = <Value,>(signal: Signal<Value>) => ({
+  value: signal.value,
+  onChange: (value: Value) => void (signal.value = value),
+});
+
+export const bindTick = (signal: Signal<boolean>) => ({
+  checked: signal.value,
+  onChange: (checked: boolean) => void (signal.value = checked),
+});
 
 export function Field({ label, hint, problem, children }: {
   label: string;

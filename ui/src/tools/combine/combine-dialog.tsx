@@ -15,7 +15,7 @@ import { isHarmless, leftOutAttachments, takenText } from '../../pages/taken-pag
 import { isSigned } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
-import { CheckField } from '../../widgets/field';
+import { CheckField, bindTick } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { SourceList } from './source-list';
 import {
@@ -159,11 +159,7 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
           )}
         </div>
       </div>
-      <CheckField
-        label={text().bookmarks}
-        checked={withBookmarks.value}
-        onChange={(checked) => (withBookmarks.value = checked)}
-      />
+      <CheckField label={text().bookmarks} {...bindTick(withBookmarks)} />
     </TaskDialog>
   );
 }

@@ -7,7 +7,7 @@ import { isFailure } from '../../bridge/failure-text';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
 import { showDialog } from '../../widgets/dialog';
-import { RadioField, TextField } from '../../widgets/field';
+import { RadioField, TextField, bindChoice } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
@@ -56,13 +56,12 @@ function CompressDialog({ document, source, close }: {
     >
       <RadioField
         label={text().level}
-        value={level.value}
+        {...bindChoice(level)}
         choices={[
           { value: 'light', label: text().light, hint: text().lightHint },
           { value: 'medium', label: text().medium, hint: text().mediumHint },
           { value: 'strong', label: text().strong, hint: text().strongHint },
         ]}
-        onChange={(value) => (level.value = value)}
       />
       {password.value !== undefined && (
         <TextField

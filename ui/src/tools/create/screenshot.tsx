@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { captureScreenshot, createPdfFromPicture, discardTemporaryFile } from '../../bridge/create';
-import { RadioField } from '../../widgets/field';
+import { RadioField, bindChoice } from '../../widgets/field';
 import type { Source } from './source';
 import { text } from './texts';
 
@@ -11,12 +11,11 @@ export function useScreenshot(): Source {
       <>
         <RadioField
           label={text().captured}
-          value={mode.value}
+          {...bindChoice(mode)}
           choices={[
             { value: 'selection', label: text().area, hint: text().areaHint },
             { value: 'window', label: text().window, hint: text().windowHint },
           ]}
-          onChange={(value) => (mode.value = value)}
         />
         <p class="quiet">{text().screenshotHint}</p>
       </>

@@ -6,7 +6,7 @@ import { documentProperties } from '../../bridge/documents';
 import { baseName } from '../../documents/open-document';
 import { chooseFiles } from '../../files/file-dialogs';
 import { Button } from '../../widgets/button';
-import { TextField } from '../../widgets/field';
+import { TextField, bindText } from '../../widgets/field';
 import { attempt } from '../../widgets/notices';
 import type { Source } from './source';
 import { text } from './texts';
@@ -30,9 +30,8 @@ export function useWebPage(): Source {
           label={text().address}
           hint={text().addressHint}
           placeholder="https://"
-          value={address.value}
+          {...bindText(address)}
           testId="create-address"
-          onInput={(value) => (address.value = value)}
         />
         <Button kind="outlined" icon="folder" onClick={() => void attempt(address, chooseFile)}>
           {text().htmlFile}

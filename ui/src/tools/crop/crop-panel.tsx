@@ -5,7 +5,7 @@ import type { OpenDocument, Page } from '../../documents/open-document';
 import { cropPages, selectedIndices, showWholePages } from '../../pages/page-edits';
 import { type Rect, wholePage } from '../../viewer/places';
 import { Button } from '../../widgets/button';
-import { RadioField, TextField } from '../../widgets/field';
+import { RadioField, TextField, bindChoice } from '../../widgets/field';
 import { notifyFailure } from '../../widgets/notices';
 import { showCropFrame } from './crop-frame';
 import { text } from './texts';
@@ -48,12 +48,7 @@ export function CropPanel({ document }: { document: OpenDocument }) {
     <>
       <p class="quiet">{text().explanation}</p>
       <Margins area={area.value} page={page} onChange={(value) => (area.value = value)} />
-      <RadioField
-        label={text().applyTo}
-        choices={scopes}
-        value={scope.value}
-        onChange={(value) => (scope.value = value)}
-      />
+      <RadioField label={text().applyTo} choices={scopes} {...bindChoice(scope)} />
       <Button
         kind="primary"
         testId="crop-apply"

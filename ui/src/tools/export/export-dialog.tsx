@@ -6,7 +6,7 @@ import { type ImageFormat, exportImages, exportText } from '../../bridge/export'
 import type { OpenDocument } from '../../documents/open-document';
 import { PagesField, pagesTyped } from '../../pages/pages-field';
 import { showDialog } from '../../widgets/dialog';
-import { ChoiceField, RadioField } from '../../widgets/field';
+import { ChoiceField, RadioField, bindChoice, bindText } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
@@ -69,22 +69,16 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
     >
       <RadioField
         label={text().as}
-        value={kind.value}
+        {...bindChoice(kind)}
         choices={[
           { value: 'pictures', label: text().pictures, hint: text().picturesHint },
           { value: 'text', label: text().plainText, hint: text().plainTextHint },
         ]}
-        onChange={(value) => (kind.value = value)}
       />
       {isPictures && (
         <>
           <div class="fields-in-row">
-            <ChoiceField
-              label={text().format}
-              choices={formats}
-              value={format.value}
-              onChange={(value) => (format.value = value)}
-            />
+            <ChoiceField label={text().format} choices={formats} {...bindChoice(format)} />
             <ChoiceField
               label={text().resolution}
               choices={[
@@ -93,15 +87,10 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
                 { value: '300', label: text().print },
                 { value: '576', label: text().finest },
               ]}
-              value={dpi.value}
-              onChange={(value) => (dpi.value = value)}
+              {...bindChoice(dpi)}
             />
           </div>
-          <PagesField
-            value={pages.value}
-            pageCount={document.pages.value.length}
-            onInput={(value) => (pages.value = value)}
-          />
+          <PagesField {...bindText(pages)} pageCount={document.pages.value.length} />
         </>
       )}
     </TaskDialog>

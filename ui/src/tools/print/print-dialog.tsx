@@ -18,7 +18,7 @@ import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field'
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
 import { Failure } from '../../widgets/failure';
-import { CheckField, ChoiceField } from '../../widgets/field';
+import { CheckField, ChoiceField, bindChoice, bindText } from '../../widgets/field';
 import { notify } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { TaskDialog } from '../../widgets/task-dialog';
@@ -183,12 +183,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
             {printer?.isOnline === false && <p class="field-hint">{text().pausedHint}</p>}
           </div>
           <div class="print-pages">
-            <PagesField
-              value={pages.value}
-              pageCount={allPages.length}
-              testId="print-pages"
-              onInput={(value) => (pages.value = value)}
-            />
+            <PagesField {...bindText(pages)} pageCount={allPages.length} testId="print-pages" />
             {allPages.length > 1 && (
               <Button
                 testId="print-this-page"
@@ -201,11 +196,10 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
           <div class="fields-in-row">
             <NumberField
               label={text().copies}
-              value={copies.value}
+              {...bindChoice(copies)}
               min={1}
               max={999}
               testId="print-copies"
-              onChange={(value) => (copies.value = value)}
             />
             <ChoiceField
               label={text().sides}

@@ -4,7 +4,7 @@ import { notifyWritten } from '../../files/written-files';
 import { type Permissions, protectDocument } from '../../bridge/protect';
 import type { OpenDocument } from '../../documents/open-document';
 import { showDialog } from '../../widgets/dialog';
-import { CheckField, TextField } from '../../widgets/field';
+import { CheckField, TextField, bindText, bindTick } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
@@ -74,22 +74,16 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
         label={text().openPassword}
         hint={text().openPasswordHint}
         type="password"
-        value={openPassword.value}
+        {...bindText(openPassword)}
         autoFocus
-        onInput={(value) => (openPassword.value = value)}
       />
       <TextField
         label={text().repeat}
         hint={differs ? text().differs : undefined}
         type="password"
-        value={repeated.value}
-        onInput={(value) => (repeated.value = value)}
+        {...bindText(repeated)}
       />
-      <CheckField
-        label={text().restrict}
-        checked={isRestricted.value}
-        onChange={(checked) => (isRestricted.value = checked)}
-      />
+      <CheckField label={text().restrict} {...bindTick(isRestricted)} />
       {isRestricted.value && (
         <>
           <div class="field permissions" role="group" aria-label={text().allowed}>
@@ -109,8 +103,7 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
             label={text().ownerPassword}
             hint={text().ownerPasswordHint}
             type="password"
-            value={ownerPassword.value}
-            onInput={(value) => (ownerPassword.value = value)}
+            {...bindText(ownerPassword)}
           />
         </>
       )}

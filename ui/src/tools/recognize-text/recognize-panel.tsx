@@ -4,7 +4,7 @@ import type { OcrLanguage } from '../../bridge/ocr';
 import type { OpenDocument } from '../../documents/open-document';
 import { pagesTyped, typedSelection } from '../../pages/pages-field';
 import { Button } from '../../widgets/button';
-import { RadioField, TextField } from '../../widgets/field';
+import { RadioField, TextField, bindChoice, bindText } from '../../widgets/field';
 import { attempt, notifyFailure } from '../../widgets/notices';
 import { focusPages } from '../../workspace/keep-focus';
 import { closeToolPanel } from '../../workspace/places';
@@ -71,21 +71,19 @@ function Settings({ document, languages }: {
       <DoubtfulWordsButton document={document} />
       <RadioField
         label={text().pages}
-        value={scope.value}
+        {...bindChoice(scope)}
         choices={[
           { value: 'all', label: text().allPages(pageCount) },
           { value: 'current', label: text().thisPage(current + 1) },
           { value: 'range', label: text().somePages },
         ]}
-        onChange={(value) => (scope.value = value)}
       />
       {scope.value === 'range' && (
         <TextField
           label={text().whichPages}
           placeholder="1-3, 5"
-          value={typed.value}
+          {...bindText(typed)}
           testId="recognize-pages"
-          onInput={(value) => (typed.value = value)}
         />
       )}
       <ScanCount document={document} pages={pages ?? []} />

@@ -9,7 +9,7 @@ import { formatDay } from '../../language/pdf-date';
 import { Button } from '../../widgets/button';
 import { copyWords } from '../../widgets/clipboard';
 import { showDialog } from '../../widgets/dialog';
-import { TextField } from '../../widgets/field';
+import { TextField, bindText } from '../../widgets/field';
 import { attempt, notify } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
 import {
@@ -141,10 +141,9 @@ function PasswordDialog({ path, close }: { path: string; close: () => void }) {
       <TextField
         label={text().password}
         type="password"
-        value={password.value}
+        {...bindText(password)}
         autoFocus
         testId="certificate-password"
-        onInput={(value) => (password.value = value)}
       />
     </TaskDialog>
   );

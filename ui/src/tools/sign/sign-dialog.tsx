@@ -6,7 +6,7 @@ import { isSigned } from '../../signatures/signed';
 import { currentViewer } from '../../viewer/viewer-view';
 import { showDialog } from '../../widgets/dialog';
 import { Facts } from '../../widgets/facts';
-import { TextField } from '../../widgets/field';
+import { TextField, bindText } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { type Choice, nameOf } from './certificates';
 import { concernsOf } from './concerns';
@@ -84,10 +84,9 @@ function SignDialog({ document, choice, placement, path, close }: {
           label={text().pin}
           hint={pinHint.value}
           type="password"
-          value={pin.value}
+          {...bindText(pin)}
           autoFocus
           testId="pin"
-          onInput={(value) => (pin.value = value)}
         />
       )}
     </TaskDialog>

@@ -4,7 +4,7 @@ import { notifyWritten } from '../../files/written-files';
 import { checkUnlocking, unlockDocument } from '../../bridge/protect';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { showDialog } from '../../widgets/dialog';
-import { TextField } from '../../widgets/field';
+import { TextField, bindText } from '../../widgets/field';
 import { refuse } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
@@ -52,13 +52,7 @@ function UnlockDialog({ document, source, close }: {
       close={close}
     >
       <p>{text().explanation}</p>
-      <TextField
-        label={text().password}
-        type="password"
-        value={password.value}
-        autoFocus
-        onInput={(value) => (password.value = value)}
-      />
+      <TextField label={text().password} type="password" {...bindText(password)} autoFocus />
     </TaskDialog>
   );
 }

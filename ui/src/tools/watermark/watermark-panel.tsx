@@ -10,7 +10,7 @@ import { StampInWork } from '../../stamps/stamp-in-work';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { Failure } from '../../widgets/failure';
-import { CheckField, RadioField, TextField } from '../../widgets/field';
+import { CheckField, RadioField, TextField, bindText } from '../../widgets/field';
 import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { closeToolPanel } from '../../workspace/places';
@@ -81,22 +81,16 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         <div ref={field}>
           <TextField
             label={text().words}
-            value={words.value}
+            {...bindText(words)}
             placeholder={text().draft}
             testId="watermark-text"
-            onInput={(typed) => (words.value = typed)}
           />
         </div>
       ) : (
         <PictureField />
       )}
       <Looks isText={isText} scale={scale.value} />
-      <PagesField
-        value={typedPages.value}
-        pageCount={pageCount}
-        testId="watermark-pages"
-        onInput={(value) => (typedPages.value = value)}
-      />
+      <PagesField {...bindText(typedPages)} pageCount={pageCount} testId="watermark-pages" />
       <div class="tool-panel-end">
         <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
         <div class="panel-buttons ends">
