@@ -9,7 +9,7 @@ import { type SelectedText, selectBetween, selectedAreas, selectedText } from '.
 import { areaBetween } from '../viewer/area';
 import { areaInMiddle, showArea } from '../viewer/area-frame';
 import { followOnPages } from '../viewer/dragging';
-import { addPageLayer } from '../viewer/layers';
+import type { PageLayer } from '../viewer/layers';
 import { clearSelection, select, startPageTool } from '../viewer/page-tool';
 import { type PagePoint, type Rect, holdsPoint, wholePage } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
@@ -141,7 +141,7 @@ async function markWord(document: OpenDocument, { page, x, y }: PagePoint) {
 /** What is selected is marked at once: whoever selects words first means these. Answers how to end it. */
 export function startMarking(document: OpenDocument, ended: () => void) {
   const selected = selectedText.peek();
-  const removeLayer = addPageLayer({
+  const layer: PageLayer = {
     kind: 'tool',
     show: (view) =>
       view.document === document
@@ -153,9 +153,10 @@ export function startMarking(document: OpenDocument, ended: () => void) {
             opened: () => void attempt(markDraft, () => markDraft(document)),
           })
         : undefined,
-  });
-  const stopTool = startPageTool({
+  };
+  const stop = startPageTool({
     cursor: 'var(--cursor-crosshair)',
+    layer,
     answers: ['marks', 'tool'],
     press(start, event) {
       // Otherwise the web view selects what lies around.
@@ -171,10 +172,7 @@ export function startMarking(document: OpenDocument, ended: () => void) {
     ended,
   });
   if (selected?.document === document) void attempt(markSelectedText, () => markSelectedText(selected));
-  return () => {
-    removeLayer();
-    stopTool();
-  };
+  return stop;
 }
 
 /** For those who use no pointer: arrows move the frame from there, Enter marks it. */

@@ -3,7 +3,7 @@
 import { effect } from '@preact/signals';
 import type { RgbaColor } from '../bridge/text';
 import type { OpenDocument } from '../documents/open-document';
-import { type PageView, addPageLayer, svgElement } from '../viewer/layers';
+import { type PageLayer, type PageView, svgElement } from '../viewer/layers';
 import { pointer, startPageTool } from '../viewer/page-tool';
 import { programFont } from '../viewer/program-fonts';
 import { notifyFailure } from '../widgets/notices';
@@ -21,20 +21,16 @@ export function previewStamps(
   ended: () => void,
 ) {
   loadStampFont().catch(notifyFailure);
-  const removeLayer = addPageLayer({
+  const layer: PageLayer = {
     kind: 'tool',
     show(view) {
       if (view.document !== document) return;
       view.element.ariaHidden = 'true';
       return effect(() => view.element.replaceChildren(...draw(view)));
     },
-  });
-  // Beside the preview, pages answer as always.
-  const stopTool = startPageTool({ ...pointer, ended });
-  return () => {
-    removeLayer();
-    stopTool();
   };
+  // Beside the preview, pages answer as always.
+  return startPageTool({ ...pointer, layer, ended });
 }
 
 /** Holds the texts of one page. */

@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import { type LayerKind, type PageCommands, layerKinds, pageLayers } from './layers';
+import { type LayerKind, type PageCommands, type PageLayer, addPageLayer, layerKinds, pageLayers } from './layers';
 import type { PagePoint } from './places';
 
 /** Owns the pointer on the pages while it is active. */
@@ -11,6 +11,8 @@ export interface PageTool extends PageCommands {
    * Without this, it is the layer "tool" alone.
    */
   answers?: readonly LayerKind[];
+  /** What it shows on the pages until it is stopped. */
+  layer?: PageLayer;
   /** Layers that are not to be seen meanwhile: this tool shows their things itself. */
   hides?: readonly LayerKind[];
   /**
@@ -28,20 +30,21 @@ export const pointer: PageTool = { answers: layerKinds, press: () => clearSelect
 const current = signal(pointer);
 export const activeTool = computed(() => current.value);
 
-/** Makes the tool the active one. Answers how to go back to the pointer, if it still is. */
+/** Makes the tool the active one. Answers how to stop it and go back to the pointer. */
 export function startPageTool(tool: PageTool) {
+  const removeLayer = tool.layer && addPageLayer(tool.layer);
   const former = current.peek();
-  if (former === tool) return () => stop(tool);
-  clearSelection();
-  current.value = tool;
-  former.ended?.();
-  return () => stop(tool);
-}
-
-function stop(tool: PageTool) {
-  if (current.peek() !== tool) return;
-  clearSelection();
-  current.value = pointer;
+  if (former !== tool) {
+    clearSelection();
+    current.value = tool;
+    former.ended?.();
+  }
+  return () => {
+    removeLayer?.();
+    if (current.peek() !== tool) return;
+    clearSelection();
+    current.value = pointer;
+  };
 }
 
 export function isSilent(kind: LayerKind, tool: PageTool) {

@@ -3,7 +3,7 @@ import type { OpenDocument } from '../../documents/open-document';
 import { areaBetween } from '../../viewer/area';
 import { showArea } from '../../viewer/area-frame';
 import { followOnPages } from '../../viewer/dragging';
-import { addPageLayer } from '../../viewer/layers';
+import type { PageLayer } from '../../viewer/layers';
 import { startPageTool } from '../../viewer/page-tool';
 import { type Rect, elementAt, putAt } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
@@ -14,7 +14,7 @@ const smallest = { width: 0.02, height: 0.02 };
 /** Shows the area on the page being read; a press beside it draws another one. */
 export function showCropFrame(document: OpenDocument, area: Signal<Rect>, ended: () => void) {
   const present = () => document.pages.value[document.currentPage.value]!;
-  const removeLayer = addPageLayer({
+  const layer: PageLayer = {
     kind: 'tool',
     show(view) {
       if (view.document !== document) return undefined;
@@ -27,9 +27,10 @@ export function showCropFrame(document: OpenDocument, area: Signal<Rect>, ended:
       const options = { label: text().frame, changed: (rect: Rect) => (area.value = rect) };
       return [stopShade, showArea(view, () => ({ page: present(), rect: area.value }), options)];
     },
-  });
-  const stopTool = startPageTool({
+  };
+  return startPageTool({
     cursor: 'var(--cursor-crosshair)',
+    layer,
     press(start, event) {
       if (start.page.id !== present().id) return;
       const before = area.peek();
@@ -45,8 +46,4 @@ export function showCropFrame(document: OpenDocument, area: Signal<Rect>, ended:
     },
     ended,
   });
-  return () => {
-    removeLayer();
-    stopTool();
-  };
 }

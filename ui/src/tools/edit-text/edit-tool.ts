@@ -4,7 +4,7 @@ import type { OpenDocument } from '../../documents/open-document';
 import { textOf } from '../../text/page-texts';
 import { unitOf } from '../../text/text-dragging';
 import { failureText, isFailure } from '../../bridge/failure-text';
-import { type PageLayer, type PageView, addPageLayer } from '../../viewer/layers';
+import { type PageLayer, type PageView } from '../../viewer/layers';
 import { startPageTool } from '../../viewer/page-tool';
 import { type PagePoint, type Rect, around, holdsPoint, putAt } from '../../viewer/places';
 import { showPlace } from '../../viewer/viewer-view';
@@ -356,8 +356,8 @@ const layerFor = (document: OpenDocument): PageLayer => ({
 export function startEditing(document: OpenDocument, ended: () => void) {
   if (unwritten.has(document)) current.value = unwritten.get(document);
   unwritten.delete(document);
-  const removeLayer = addPageLayer(layerFor(document));
   const stopTool = startPageTool({
+    layer: layerFor(document),
     // Forms are filled in as ever: going to a field ends the typing in a paragraph.
     answers: ['fields', 'tool'],
     press: () => void endEditing(),
@@ -397,7 +397,6 @@ export function startEditing(document: OpenDocument, ended: () => void) {
     window.removeEventListener('focusin', left);
     window.removeEventListener('keydown', pressed, true);
     void endEditing();
-    removeLayer();
     stopTool();
   };
 }

@@ -3,7 +3,7 @@ import type { OpenDocument, Page } from '../../documents/open-document';
 import { areaBetween } from '../../viewer/area';
 import { areaInMiddle, showArea } from '../../viewer/area-frame';
 import { followOnPages } from '../../viewer/dragging';
-import { type PageLayer, type PageView, addPageLayer } from '../../viewer/layers';
+import { type PageLayer, type PageView } from '../../viewer/layers';
 import { clearSelection, pageSelection, select, startPageTool } from '../../viewer/page-tool';
 import { type PagePoint, type Rect, elementAt } from '../../viewer/places';
 import { ThingSelection } from '../../viewer/thing-selection';
@@ -54,9 +54,9 @@ export class LinkTool {
 
   /** Answers how to end it. */
   start(ended: () => void) {
-    const removeLayer = addPageLayer(this.#layer);
-    const stopTool = startPageTool({
+    const stop = startPageTool({
       cursor: 'var(--cursor-crosshair)',
+      layer: this.#layer,
       answers: ['fields', 'tool'],
       press: (point, event) => this.#draw(point, event),
       ended,
@@ -64,8 +64,7 @@ export class LinkTool {
     this.#isInUse = true;
     return () => {
       this.#isInUse = false;
-      removeLayer();
-      stopTool();
+      stop();
     };
   }
 
