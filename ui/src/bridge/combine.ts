@@ -6,20 +6,12 @@ interface CombineSource extends DocumentMeta {
   sourceId: string;
   pageCount: number;
   sizeBytes: number;
-  kind: 'pdf' | 'image';
-  name: string;
   losses: Loss[];
-}
-
-interface FolderFile {
-  path: string;
-  name: string;
-  sizeBytes: number;
 }
 
 export const addCombineSource = command<CombineSource, { path: string }>('combine_add_source');
 
-export const listCombinableFiles = command<FolderFile[], { path: string }>('combine_list_folder');
+export const listCombinableFiles = command<{ path: string }[], { path: string }>('combine_list_folder');
 
 export const combineDocuments = command<
   string | null,

@@ -20,9 +20,6 @@ export type ContentChanged = Changed & { undoSnapshot: KeptBytes };
 export interface OpenedDocument extends DocumentMeta {
   id: string;
   path: string;
-  pageCount: number;
-  title: string | null;
-  author: string | null;
   encrypted: boolean;
 }
 

@@ -42,7 +42,6 @@ export interface FormField {
   options: FieldOption[] | null;
   tooltip: string | null;
   maxLen: number | null;
-  fontName: string | null;
   /** 0 fits the text to the field. */
   fontSizePt: number | null;
   /** 0 left, 1 centred, 2 right. */
@@ -55,8 +54,6 @@ export interface FormField {
   comb: boolean;
   editableCombo: boolean;
   multiSelect: boolean;
-  /** Its place in the order of the Tab key, through the whole document. */
-  tabIndex: number;
   resetButton: boolean;
   caption: string | null;
   textColor: FieldColour | null;

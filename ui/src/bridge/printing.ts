@@ -3,7 +3,6 @@ import { command, documentCommand, invoke } from './command';
 
 export interface Printer {
   name: string;
-  isDefault: boolean;
   isOnline: boolean;
   status: 'Disabled' | 'Printing' | 'Ready';
 }

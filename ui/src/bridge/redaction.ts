@@ -41,8 +41,6 @@ export const applyRedactions = (documentId: string) =>
 
 /** What crosses the edges of marks, so that they cannot be applied. */
 export interface RedactionObstacle extends RedactArea {
-  /** As the file has it, such as "Link" or "Widget". */
-  kind: string;
   /** A signature field cannot be deleted for this. */
   canGo: boolean;
 }

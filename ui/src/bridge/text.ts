@@ -21,7 +21,6 @@ export interface RgbaColor {
 export interface TextRun {
   /** A line feed or a blank in front may come from joining the objects of a paragraph. */
   text: string;
-  fontName: string;
   fontFlags: FontFlags;
   /** In points. */
   size: number;

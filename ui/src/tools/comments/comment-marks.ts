@@ -41,8 +41,7 @@ export class CommentMarks {
   );
   /** Those that are somewhere else now than the document has them. */
   readonly moved = signal<ReadonlyMap<string, Rect>>(new Map());
-  readonly #marks = signal<readonly CommentMark[]>([]);
-  readonly all = computed<readonly CommentMark[]>(() => this.#marks.value);
+  readonly all = signal<readonly CommentMark[]>([]);
 
   #called = signal<string | undefined>(undefined);
   #calling = { clear: () => (this.#called.value = undefined) };
@@ -95,7 +94,7 @@ export class CommentMarks {
   }
 
   #find(key: string) {
-    return this.#marks.peek().find((mark) => mark.key === key);
+    return this.all.peek().find((mark) => mark.key === key);
   }
 
   #place(threads: readonly CommentThread[]) {
@@ -115,7 +114,7 @@ export class CommentMarks {
       const movedLook = this.#sent.has(key) ? page.look : this.#find(key)?.movedLook;
       marks.push({ key, page, rect, lines: lines.length > 0 ? lines : [rect], strokes, thread, movedLook });
     }
-    this.#marks.value = marks;
+    this.all.value = marks;
     this.#placed = threads;
     if (this.#underWay === 0) this.#forgetSent();
   }
@@ -129,7 +128,7 @@ export class CommentMarks {
   #readable: Things<string> = {
     all: () => {
       const moved = this.moved.value;
-      return this.#marks.value.map((mark) => ({ ...mark, rect: moved.get(mark.key) ?? mark.rect }));
+      return this.all.value.map((mark) => ({ ...mark, rect: moved.get(mark.key) ?? mark.rect }));
     },
     label: (key) => {
       const { thread } = this.#find(key)!;

@@ -1,4 +1,4 @@
-import { computed, effect, signal } from '@preact/signals';
+import { effect, signal } from '@preact/signals';
 import { pagePlaces } from '../../bridge/boxes';
 import { type Link, addLink, listLinksPages, removeLink } from '../../bridge/links';
 import { changeTogether } from '../../documents/change-together';
@@ -32,10 +32,9 @@ const changed = (affected: readonly Page[]) => (pages: readonly Page[]) =>
 /** The links of a document, with where they are seen on its pages. */
 class Links {
   /** None until they are known. */
-  readonly all = computed(() => this.#links.value);
+  readonly all = signal<readonly PlacedLink[] | undefined>(undefined);
   readonly failure;
   #placed?: Told;
-  readonly #links = signal<readonly PlacedLink[] | undefined>(undefined);
 
   constructor(private document: OpenDocument) {
     const reading = readingOf(document);
@@ -67,7 +66,7 @@ class Links {
           index,
         });
     }
-    this.#links.value = links;
+    this.all.value = links;
     this.#placed = told;
   }
 
