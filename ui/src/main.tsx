@@ -16,7 +16,7 @@ import './drawings/annotated';
 import './tools/all-tools';
 import { language } from './language/language';
 import { loadFirstPicture } from './viewer/first-picture';
-import { tellPlaceAgain } from './viewer/heard';
+import { tellPlaceAgain } from './viewer/screen-reader';
 import { notifyFailure } from './widgets/notices';
 import { followPixelRatio } from './widgets/pixel-ratio';
 import './workspace/workspace.css';

@@ -2,7 +2,7 @@ import { signal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { ofDocument } from '../documents/of-document';
 import type { OpenDocument, Page } from '../documents/open-document';
-import { tellPlaceAgain } from './heard';
+import { tellPlaceAgain } from './screen-reader';
 import { PageMenu } from './page-menu';
 import { watchPointer } from './page-pointer';
 import type { Rect } from './places';

@@ -3,7 +3,7 @@ import { type OpenDocument, type Page, type ZoomMode, newLooks } from '../docume
 import { rememberPlace } from '../documents/reading-places';
 import { pixelRatio } from '../widgets/pixel-ratio';
 import { widthBesidePanels } from '../workspace/places';
-import { isHeard } from './heard';
+import { hasScreenReader } from './screen-reader';
 import {
   type Box,
   PageLayout,
@@ -41,7 +41,7 @@ export interface Cover {
 
 const settleTime = 120;
 /** Pages before and behind those near the screen that screen readers find. */
-const mostHeard = 100;
+const mostForReaders = 100;
 
 /** Where to scroll to so that a stretch of the surface is in view, in the middle if it was not. */
 function shownFrom(scrolled: number, screen: number, start: number, length: number) {
@@ -126,7 +126,7 @@ export class Viewer {
       () => this.#firstTouch.abort(),
       () => resizing.disconnect(),
       pixelRatio.subscribe(() => this.#keepPlace(() => {})),
-      isHeard.subscribe(() => {
+      hasScreenReader.subscribe(() => {
         this.#settleSoon();
         this.#update();
       }),
@@ -402,7 +402,7 @@ export class Viewer {
     const first = this.#layout.pageAt(top - height);
     const last = this.#layout.pageAt(top + 2 * height);
     this.#near = { first, last };
-    const around = isHeard.peek() ? mostHeard : 0;
+    const around = hasScreenReader.peek() ? mostForReaders : 0;
     const end = Math.min(last + around + 1, this.#pages.length);
     const indices = new Set<number>();
     for (let index = Math.max(first - around, 0); index < end; index++) indices.add(index);

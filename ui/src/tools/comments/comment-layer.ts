@@ -6,7 +6,7 @@ import { type PageLayer, type PageView, svgElement } from '../../viewer/layers';
 import { type Rect, elementAt, putAt } from '../../viewer/places';
 import { notifyFailure } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';
-import { type CommentMark, type CommentMarks, marksOf } from './comment-marks';
+import { type CommentMark, type CommentMarks, commentMarksOf } from './comment-marks';
 import { commentsOf } from './comments';
 import './comments.css';
 import type { NewComment } from './unsaved';
@@ -81,7 +81,7 @@ export const commentLayer: PageLayer = {
   show(view) {
     const { document, page, element, drawn } = view;
     const comments = commentsOf(document);
-    const marks = marksOf(document);
+    const marks = commentMarksOf(document);
     const ground = window.document.createElement('div');
     const drafts = window.document.createElement('div');
     ground.className = 'comment-marks';

@@ -205,4 +205,4 @@ export class CommentMarks {
   }
 }
 
-export const marksOf = ofDocument((document) => new CommentMarks(document));
+export const commentMarksOf = ofDocument((document) => new CommentMarks(document));

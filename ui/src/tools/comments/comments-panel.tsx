@@ -9,7 +9,7 @@ import { clearSelection } from '../../viewer/page-tool';
 import { Button } from '../../widgets/button';
 import { AddButton } from './add-button';
 import { CommentEditor } from './comment-editor';
-import { keyOf, marksOf } from './comment-marks';
+import { keyOf, commentMarksOf } from './comment-marks';
 import { type Comments, commentsOf } from './comments';
 import { isPlacingNote, stopNote } from './note-tool';
 import { text } from './texts';
@@ -34,7 +34,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
   const threads = comments.threads.value;
   const failure = comments.failure.value;
   const whyOff = whyNotChanged(document, 'annotate');
-  const { chosen } = marksOf(document);
+  const { chosen } = commentMarksOf(document);
   // One that was asked for by a click on its page is shown, done or not.
   const shown = threads?.filter(
     ({ root, resolved }) => !hidesDone.value || !resolved || keyOf(document, root) === chosen,

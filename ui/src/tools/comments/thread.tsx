@@ -14,7 +14,7 @@ import { MenuButton, useContextMenu } from '../../widgets/menu';
 import { attempt } from '../../widgets/notices';
 import { knowsAuthor } from './author';
 import { CommentEditor } from './comment-editor';
-import { keyOf, marksOf } from './comment-marks';
+import { keyOf, commentMarksOf } from './comment-marks';
 import { type Comments, commentsOf } from './comments';
 import { text } from './texts';
 import { unsavedId } from './unsaved';
@@ -40,7 +40,7 @@ export function Thread({ document, thread, mayChange }: {
   mayChange: boolean;
 }) {
   const comments = commentsOf(document);
-  const marks = marksOf(document);
+  const marks = commentMarksOf(document);
   const { root, replies, resolved } = thread;
   const { drawing } = root;
   const isChosen = useComputed(() =>

@@ -6,7 +6,7 @@ import { currentViewer } from '../../viewer/viewer-view';
 import { openToolPanel } from '../../workspace/places';
 import { showTool } from '../../workspace/use-tool';
 import type { PageAction, PanelTool, Preferences } from '../tool';
-import { marksOf } from './comment-marks';
+import { commentMarksOf } from './comment-marks';
 import { commentsOf } from './comments';
 import { canPlaceWithEnter, placeInMiddle, startNote } from './note-tool';
 import { textComment } from './text-comment';
@@ -23,7 +23,7 @@ export default {
 
 export const layers = [() => import('./comment-layer').then((module) => module.commentLayer)];
 
-const marks = () => activeDocument.value && marksOf(activeDocument.value);
+const marks = () => activeDocument.value && commentMarksOf(activeDocument.value);
 
 /** The highlight that is selected alone, before it is part of the document. */
 function drawnHighlight() {
