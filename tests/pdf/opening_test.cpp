@@ -88,9 +88,9 @@ TEST(Opening, FieldsAreDrawn) {
 TEST(Opening, AFieldTreeWithoutEndDoesNotHoldUpDrawing) {
     const SharedBytes file =
         form_pdf("6 0 R", {"<</T(a)/Kids[7 0 R 7 0 R]>>", "<</T(b)/Kids[6 0 R 6 0 R 4 0 R]>>"});
-    EXPECT_TRUE(fields_multiply(file, {}));
-    EXPECT_FALSE(fields_multiply(form_pdf("4 0 R 4 0 R"), {}));
-    EXPECT_FALSE(fields_multiply(signed_pdf(), {}));
+    EXPECT_TRUE(fields_multiply(file));
+    EXPECT_FALSE(fields_multiply(form_pdf("4 0 R 4 0 R")));
+    EXPECT_FALSE(fields_multiply(signed_pdf()));
     red_pixels(file);  // comes back
 }
 
