@@ -37,6 +37,11 @@ def place_of(block, size):
             top + box["height"] * size["height"] + 1)
 
 
+def runs_up(block, size):
+    left, top, right, bottom = place_of(block, size)
+    return bottom - top > (right - left) * (text_of(block).count("\n") + 1)
+
+
 def is_running(block):
     return block["kind"] in ("running", "item")
 
@@ -45,7 +50,7 @@ def is_line_number(block):
     return block["kind"] == "mark"
 
 
-def find_text(blocks, words):
+def find_text(blocks, words, size):
     """(block, place in its text); of any paper a text in the middle that is worth a line."""
     if words:
         for block in blocks:
@@ -55,7 +60,7 @@ def find_text(blocks, words):
         return None, 0
     texts = [block for block in blocks if block["direction"] == "ltr" and block["editable"]
              and not block["overImage"] and block["kind"] not in ("header", "footer", "mark")
-             and re.search(r"[^\W\d_]{4}", text_of(block))]
+             and not runs_up(block, size) and re.search(r"[^\W\d_]{4}", text_of(block))]
     if not texts:
         return None, 0
     block = texts[len(texts) // 2]
@@ -79,12 +84,12 @@ def make_longer(program, pdf, words, more, changed):
     size = document["pageSizes"][0]
     blocks = program.call("extract_text_layout", documentId=document["id"], page=0,
                           places=True, fonts=False)["blocks"]
-    block, place = find_text(blocks, words)
+    block, place = find_text(blocks, words, size)
     if not block:
         return "nothing to edit", ""
     old = text_of(block)
-    if not words:  # a line more, about as long as the others
-        longest = max(map(len, old.split("\n")))
+    if not words:  # a line more, nearly as long as the others: letters differ in width
+        longest = 9 * max(map(len, old.split("\n"))) // 10
         more = "\n" + more[:max(min(longest, len(more)), 6)].strip()
     new = old[:place] + more + old[place:]
     detail = repr(old[max(place - 30, 0):place])

@@ -95,13 +95,18 @@ def broken_page(before, after, free, paragraphs, height):
         return {other.bottom - word.bottom for other in moves[word.text]
                 if abs(other.left - word.left) < SLACK}
 
-    words = [word for word in before.words if not any(is_within(word, place) for place in free)]
+    words = [word for word in before.words if not runs_up(word) and
+             not any(is_within(word, place) for place in free)]
     for word in words:
         if not ways(word):
             return f"{word.text!r} has gone, or moved to the side"
     return (torn_row(words, ways, paragraphs) or torn_paragraph(words, ways, paragraphs) or
             off_the_page(before.words, after.words, height) or covered_word(before.words, after.words)
             or torn_lines(before, after, words, ways))
+
+
+def runs_up(word):
+    return len(word.text) > 2 and word.bottom - word.top > word.right - word.left
 
 
 def together(ways, others):

@@ -14,6 +14,7 @@
 #include "line_counts.h"
 #include "overleaf.h"
 #include "pdf/object_edit.h"
+#include "pdf/page_objects.h"
 #include "pdf/pages_apart.h"
 #include "pdf/redaction_marks.h"
 #include "pdf/standard_fonts.h"
@@ -315,7 +316,8 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
                                  : std::vector<std::size_t>());
     add(find_harmful_edits(page.reading.blocks, after, made));
     add(find_covered_edits(old_page, new_page, made));
-    add(find_displacing_edits(page.reading.blocks, after, made));
+    const int quarter_turns = pdf::displayed_frame(changed.load_page(page.page)).quarter_turns;
+    add(find_displacing_edits(page.reading.blocks, after, made, quarter_turns));
     add(find_overprinting_edits(page.reading.blocks, after, made));
     add(find_edits_of_marked_words({page.page, page.reading.blocks, marks_},
                                    {page.page, after, moved_marks_}, made));

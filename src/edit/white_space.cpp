@@ -123,7 +123,7 @@ class MovingPage::Attempt {
         find_row();
     }
 
-    std::optional<WhiteSpace> run() const {
+    std::optional<WhiteSpace> run() {
         constexpr int most_tries = 30;
         std::vector<WhiteSpace::Part> parts{{std::min(own_.left, text_.room.left),
                                              std::max(own_.right, text_.room.right), unlimited}};
@@ -133,8 +133,14 @@ class MovingPage::Attempt {
             const std::vector<Rect> torn = torn_places(moved(*space));
             if (torn.empty()) return space;
             parts = space->parts;
-            const auto add_all = [&](const Rect& place) { return add(parts, place, place.top); };
-            if (std::ranges::count_if(torn, add_all) == 0) return std::nullopt;
+            const auto mend = [&](const Rect& place) {
+                const bool has_eased = std::ranges::any_of(
+                    space->strips, [&](const Strip& strip) { return is_within(strip.y, place); });
+                const bool is_new = has_eased && std::ranges::find(rigid_, place) == rigid_.end();
+                if (is_new) rigid_.push_back(place);
+                return add(parts, place, place.top) || is_new;
+            };
+            if (std::ranges::count_if(torn, mend) == 0) return std::nullopt;
         }
         return std::nullopt;
     }
@@ -385,8 +391,11 @@ class MovingPage::Attempt {
     struct Band {
         double top = 0;
         double bottom = 0;
-        bool is_table = false;  // which keeps its height
     };
+    static double gap_above(const Band& band) { return band.top + edge / 2; }
+    static bool is_within(double y, const Rect& place) {
+        return y > place.bottom && y < place.top + edge;
+    }
     // All that stands there, from the top down.
     std::vector<Band> find_bands(const WhiteSpace& space) const {
         std::vector<Band> all, bands;
@@ -394,18 +403,19 @@ class MovingPage::Attempt {
         for (const StandingLine& line : page_.lines) {
             const Rect now = line.now();
             if (makes_way(line.kind, text_.kind) && reaches(space, now) && now.bottom > text_.foot)
-                all.push_back({now.top, now.bottom, line.kind == TextKind::Cell});
+                all.push_back({now.top, now.bottom});
         }
         for (const StandingShape& shape : page_.shapes) {
             const Rect now = shape.now();
-            if (reaches(space, now) && now.bottom > text_.foot && now.top < text_.head)
-                all.push_back({now.top, now.bottom});
+            if (!reaches(space, now) || now.bottom < text_.foot || now.top > text_.head) continue;
+            // What stretches has room inside, too.
+            all.push_back({now.top, shape.is_whole ? now.bottom : now.top});
+            all.push_back({now.bottom, now.bottom});
         }
         std::ranges::sort(all, std::greater(), &Band::top);
         for (const Band& band : all) {
             if (!bands.empty() && band.top >= bands.back().bottom) {
                 bands.back().bottom = std::min(bands.back().bottom, band.bottom);
-                bands.back().is_table |= band.is_table;
             } else {
                 bands.push_back(band);
             }
@@ -413,19 +423,21 @@ class MovingPage::Attempt {
         return bands;
     }
 
-    // All gaps give the same part of what they have: so nobody can tell which paragraph has grown.
+    // All gaps give the same part of what they have, so that nobody can tell which paragraph has
+    // grown: but for those that hold something together.
     double ease_gaps(WhiteSpace& space, double lacking) const {
         const std::vector<Band> bands = find_bands(space);
         std::vector<double> gaps(bands.size());
         const double least = text_.pitch - 0.45 * text_.size;
         for (std::size_t i = 1; i < bands.size(); ++i) {
-            if (bands[i - 1].is_table) continue;
+            const auto is_in = std::bind_front(is_within, gap_above(bands[i]));
+            if (std::ranges::any_of(rigid_, is_in)) continue;
             gaps[i] = std::max(bands[i - 1].bottom - bands[i].top - least, 0.0);
         }
         const double all = std::accumulate(gaps.begin(), gaps.end(), 0.0);
         const double part = lacking / std::max(all, lacking);
         for (std::size_t i = 1; i < bands.size(); ++i) {
-            if (gaps[i] > 0) space.strips.push_back({bands[i].top + edge / 2, -part * gaps[i]});
+            if (gaps[i] > 0) space.strips.push_back({gap_above(bands[i]), -part * gaps[i]});
         }
         return part * all;
     }
@@ -439,7 +451,8 @@ class MovingPage::Attempt {
     std::vector<double> heads_;  // of each line: where what moves with it begins
     std::vector<bool> in_row_;   // of the text
     double row_end_ = 0;
-    double growth_ = 0;  // downwards
+    double growth_ = 0;          // downwards
+    std::vector<Rect> rigid_{};  // where the page tore when its gaps gave way
 };
 
 // Answers its last baseline so far.
@@ -491,7 +504,7 @@ std::optional<WhiteSpace> MovingPage::make_room(const GrownText& text) {
     changed_.insert(text.block);
     if (keeps_height) return WhiteSpace();
     for (const bool parts_lines : {false, true}) {
-        const Attempt attempt(*this, text, last_line, parts_lines);
+        Attempt attempt(*this, text, last_line, parts_lines);
         if (const std::optional<WhiteSpace> space = attempt.run()) {
             page_ = attempt.moved(*space);
             centre_cells();
