@@ -6,7 +6,7 @@
 Without a folder it does so on small papers of its own, written as many programs write them. Of the
 PDFs below a folder it takes the first page and one of its texts. Prints each paper that went wrong
 and how many ended how. Ends with status 1 when a page was torn, or when one of its own papers was
-refused that has room.
+refused that has room. Signed and locked papers are counted apart.
 """
 
 import argparse
@@ -23,6 +23,7 @@ from program import Program, Refused
 from whole_page import Look, broken_page, changed_words
 
 TIME_LIMIT = 90
+PROTECTED = re.compile("digitally signed|The owner of this PDF")
 
 
 def text_of(block):
@@ -36,11 +37,20 @@ def place_of(block, size):
             top + box["height"] * size["height"] + 1)
 
 
+def runs_up(block, size):
+    left, top, right, bottom = place_of(block, size)
+    return bottom - top > (right - left) * (text_of(block).count("\n") + 1)
+
+
 def is_running(block):
     return block["kind"] in ("running", "item")
 
 
-def find_text(blocks, words):
+def is_line_number(block):
+    return block["kind"] == "mark"
+
+
+def find_text(blocks, words, size):
     """(block, place in its text); of any paper a text in the middle that is worth a line."""
     if words:
         for block in blocks:
@@ -48,13 +58,22 @@ def find_text(blocks, words):
             if place >= 0:
                 return block, place + len(words)
         return None, 0
-    texts = [block for block in blocks if block["direction"] == "ltr" and not block["overImage"]
-             and block["kind"] not in ("header", "footer", "mark")
-             and re.search(r"[^\W\d_]{4}", text_of(block))]
+    texts = [block for block in blocks if block["direction"] == "ltr" and block["editable"]
+             and not block["overImage"] and block["kind"] not in ("header", "footer", "mark")
+             and not runs_up(block, size) and re.search(r"[^\W\d_]{4}", text_of(block))]
     if not texts:
         return None, 0
     block = texts[len(texts) // 2]
     return block, len(text_of(block).rstrip())
+
+
+def write(program, document, block, text, changed):
+    run = {"text": text, "color": None, "fontSize": None, "fontFlags": None, "fontFamily": None}
+    program.call("apply_text_edit", documentId=document["id"], page=0, edit={
+        "blockId": block["id"], "objectIds": block["objectIds"], "alignment": None,
+        "newRuns": [run]})
+    program.call("save_document", documentId=document["id"], outputPath=str(changed))
+    return Look(changed, 0)
 
 
 def make_longer(program, pdf, words, more, changed):
@@ -65,28 +84,28 @@ def make_longer(program, pdf, words, more, changed):
     size = document["pageSizes"][0]
     blocks = program.call("extract_text_layout", documentId=document["id"], page=0,
                           places=True, fonts=False)["blocks"]
-    block, place = find_text(blocks, words)
+    block, place = find_text(blocks, words, size)
     if not block:
         return "nothing to edit", ""
     old = text_of(block)
-    if not words:  # a line more, about as long as the others
-        longest = max(map(len, old.split("\n")))
+    if not words:  # a line more, nearly as long as the others: letters differ in width
+        longest = 9 * max(map(len, old.split("\n"))) // 10
         more = "\n" + more[:max(min(longest, len(more)), 6)].strip()
     new = old[:place] + more + old[place:]
-    run = {"text": new, "color": None, "fontSize": None, "fontFlags": None, "fontFamily": None}
     detail = repr(old[max(place - 30, 0):place])
-    before = Look(pdf, 0)
     try:
-        program.call("apply_text_edit", documentId=document["id"], page=0, edit={
-            "blockId": block["id"], "objectIds": block["objectIds"], "alignment": None,
-            "newRuns": [run]})
+        # The paper may have left it to its viewers to draw its fields; a written one does not.
+        before = (Look(pdf, 0) if all(other["editable"] for other in blocks) else
+                  write(program, document, block, old, changed))
+        after = write(program, document, block, new, changed)
     except Refused as refusal:
-        return "refused", f"{detail}: {str(refusal).partition(': ')[2]}"
-    program.call("save_document", documentId=document["id"], outputPath=str(changed))
-    after = Look(changed, 0)
-    paragraphs = [place_of(other, size) for other in blocks if is_running(other) and other != block]
+        verdict = "protected" if PROTECTED.search(str(refusal)) else "refused"
+        return verdict, f"{detail}: {str(refusal).partition(': ')[2]}"
+    places = {kind: [place_of(other, size) for other in blocks if kind(other) and other != block]
+              for kind in (is_running, is_line_number)}
     fault = (changed_words(before.words, after.words, old, new) or
-             broken_page(before, after, place_of(block, size), paragraphs, size["height"]))
+             broken_page(before, after, [place_of(block, size), *places[is_line_number]],
+                         places[is_running], size["height"]))
     return ("torn", f"{detail}: {fault}") if fault else ("right", detail)
 
 
@@ -124,10 +143,10 @@ def main():
         with ThreadPoolExecutor(options.jobs) as pool:
             for task, (verdict, detail) in zip(tasks, pool.map(lambda task: check(*task), tasks)):
                 verdicts[verdict] += 1
-                is_fine = verdict in ("right", "nothing to edit") or (
+                is_fine = verdict in ("right", "nothing to edit", "protected") or (
                     verdict == "refused" and (options.folder or task[0] in may_be_refused))
                 fails += not is_fine
-                if verdict not in ("right", "nothing to edit"):
+                if verdict not in ("right", "nothing to edit", "protected"):
                     print(f"{verdict:10} {task[0].stem}  {detail}", flush=True)
         print()
         for verdict, count in verdicts.most_common():

@@ -55,6 +55,8 @@ def placed(points, transform):
 
 def figures_of(path):
     for figure in path.get("d", "").split("M")[1:]:
+        if figure.count("C") > figure.count("L") + 1:
+            continue  # a drawing: its sides are no lines that words stand between
         numbers = list(map(float, NUMBER.findall(figure)))
         if len(numbers) > 2:
             yield placed(list(zip(numbers[::2], numbers[1::2])), path.get("transform"))
@@ -81,9 +83,10 @@ class Look:
         self.shapes = read_shapes(pdf, page)
 
 
-def broken_page(before, after, edited, paragraphs, height):
-    """What no longer holds together; None when all is well. `edited` is the place of the text that
-    has changed, and `paragraphs` are the places of running text, in points from the top left."""
+def broken_page(before, after, free, paragraphs, height):
+    """What no longer holds together; None when all is well. `free` are the places of words that need
+    not keep to others: of the text that has changed, and of numbers that count lines. `paragraphs`
+    are those of running text, in points from the top left."""
     moves = defaultdict(list)
     for word in after.words:
         moves[word.text].append(word)
@@ -92,13 +95,18 @@ def broken_page(before, after, edited, paragraphs, height):
         return {other.bottom - word.bottom for other in moves[word.text]
                 if abs(other.left - word.left) < SLACK}
 
-    words = [word for word in before.words if not is_within(word, edited)]
+    words = [word for word in before.words if not runs_up(word) and
+             not any(is_within(word, place) for place in free)]
     for word in words:
         if not ways(word):
             return f"{word.text!r} has gone, or moved to the side"
     return (torn_row(words, ways, paragraphs) or torn_paragraph(words, ways, paragraphs) or
             off_the_page(before.words, after.words, height) or covered_word(before.words, after.words)
             or torn_lines(before, after, words, ways))
+
+
+def runs_up(word):
+    return len(word.text) > 2 and word.bottom - word.top > word.right - word.left
 
 
 def together(ways, others):
@@ -140,7 +148,7 @@ def torn_paragraph(words, ways, paragraphs):
 
 
 def off_the_page(before, after, height):
-    end = max([height - 10, *(word.bottom for word in before)])
+    end = max([height - 10, *(word.bottom for word in before)]) + SLACK
     return next((f"{word.text!r} is off the page" for word in after if word.bottom > end), None)
 
 

@@ -123,13 +123,6 @@ void BlockEditor::write_piece(const NewPiece& piece, double baseline, bool in_pl
     const bool moves = std::abs(x) > least_move || std::abs(y) > least_move;
     const bool is_same = !piece.look.change.font && are_same(piece.letters, old.shown.letters);
     if (in_place && is_same && !piece.look.is_new && !moves) return;
-    constexpr double slack = 0.5;  // points: letters leave room at their sides
-    const double end = piece.start + piece.width - piece.hang;
-    const Edges former = block_.edges();  // some letters reach out all the same
-    if (piece.start < std::min(old.seen.left, former.left) - slack ||
-        end > std::max(old.seen.right, former.right) + slack)
-        throw AppError(no_room);
-
     pdfobj::TextChange change = piece.look.change;
     if (!in_place || !is_same) {
         change.elements = piece.letters;
@@ -174,8 +167,7 @@ void BlockEditor::add_rewritten_ids(BlockChange& result) const {
     std::ranges::sort(result.created_ids);
 }
 
-// What is written has to be seen. Where a clip cut the old text off, something else may stand:
-// there it goes on doing so.
+// What is written has to be seen.
 void BlockEditor::widen_clips() {
     const double room = 0.25 * block_.size;  // letters may reach out of their places
     for (const auto& [clip, old] : block_.own_clips) {
@@ -198,9 +190,6 @@ void BlockEditor::widen_clips() {
         // It may be that of a box, which keeps its white below the text.
         const double bottom = std::min(now.bottom - room, place.bottom + now.bottom - old.bottom);
         now = pdf::united(place, {now.left - room, bottom, now.right + room, now.top + room});
-        if (old.left < place.left - room) now.left = place.left;
-        if (old.right > place.right + room) now.right = place.right;
-        if (old.bottom < place.bottom - room) now.bottom = place.bottom;
         const double width = now.width() / place.width(), height = now.height() / place.height();
         const Matrix wider{
             width, 0, 0, height, now.left - width * place.left, now.bottom - height * place.bottom};

@@ -242,13 +242,13 @@ void find_clips(const EditedPage& page, BlockText& block) {
             }
         }
         seen = block.from_page.bounds(seen);
-        piece.seen = {std::min(seen.left, piece.start),
-                      std::max(seen.right, piece.end - piece.hang)};
         BlockLine& line = block.lines[piece.line];
         const bool is_first = &piece == &block.pieces.front() || piece.line != (&piece - 1)->line;
         const bool is_last = &piece == &block.pieces.back() || piece.line != (&piece + 1)->line;
-        if (is_first) line.room_left = std::max(line.room_left, piece.seen.left);
-        if (is_last) line.room_right = std::min(line.room_right, piece.seen.right);
+        if (is_first) line.room_left = std::max(line.room_left, std::min(seen.left, piece.start));
+        if (is_last)
+            line.room_right =
+                std::min(line.room_right, std::max(seen.right, piece.end - piece.hang));
     }
 }
 

@@ -32,7 +32,6 @@ struct BlockPiece {
     double start = 0;
     double end = 0;
     double hang = 0;            // what of this is blank at the end
-    Edges seen{};               // what clips around others as well leave of its line
     double size = 0;            // of the type, in points
     double line_size = 0;       // the same, or that of its line for a raised or lowered text
     double unit = 1;            // points for a unit of text space, along the letters

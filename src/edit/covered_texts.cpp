@@ -77,19 +77,15 @@ class DrawnPage {
 };
 
 // How many letters of some texts are covered, and how many there are.
-struct CoveredLetters {
-    std::size_t covered = 0;
-    std::size_t all = 0;
-};
-CoveredLetters count_covered(const std::vector<PrintedLetter>& letters, const TextIds& texts,
-                             const DrawnPage& page) {
-    CoveredLetters count;
+std::pair<std::size_t, std::size_t> count_covered(const std::vector<PrintedLetter>& letters,
+                                                  const TextIds& texts, const DrawnPage& page) {
+    std::size_t covered = 0, all = 0;
     for (const PrintedLetter& letter : letters) {
         if (!texts.contains(letter.text)) continue;
-        count.covered += page.is_covered(letter.box);
-        ++count.all;
+        covered += page.is_covered(letter.box);
+        ++all;
     }
-    return count;
+    return {covered, all};
 }
 
 }  // namespace
@@ -107,10 +103,10 @@ std::vector<std::size_t> find_covered_edits(const ReadPage& before, const ReadPa
     const DrawnPage page(after, ids, place_of(letters, ids));
     std::vector<std::size_t> found;
     for (std::size_t i = 0; i < edits.size(); ++i) {
-        const CoveredLetters then = count_covered(old_letters, old_ids[i], old_page);
-        const CoveredLetters now = count_covered(letters, ids[i], page);
+        const auto [were_covered, all] = count_covered(old_letters, old_ids[i], old_page);
+        const std::size_t are_covered = count_covered(letters, ids[i], page).first;
         // All of a text may be hidden on purpose.
-        const bool is_covered = now.covered > then.covered && then.covered < then.all;
+        const bool is_covered = are_covered > were_covered && were_covered < all;
         if (is_covered || (page.cuts_off(i) && !old_page.cuts_off(i))) found.push_back(i);
     }
     return found;

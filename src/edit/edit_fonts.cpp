@@ -111,20 +111,11 @@ std::optional<EditFont> EditFonts::standard_face(const pdfobj::FontCodes& font,
 EditFont EditFonts::named_bold(QPDFObjectHandle font, bool is_italic) {
     const auto [known, is_new] = named_.try_emplace(pdfobj::id_of(font));
     if (!is_new) return known->second;
-    const auto renamed = [&](QPDFObjectHandle original) {
-        QPDFObjectHandle copy = original.shallowCopy();
-        QPDFObjectHandle name = original.getKey("/BaseFont");
-        copy.replaceKey("/BaseFont", QPDFObjectHandle::newName(
-                                         (name.isName() ? name.getName() : "/Font") + "-Bold"));
-        return document_.qpdf().makeIndirectObject(copy);
-    };
-    QPDFObjectHandle copy = renamed(font);
-    QPDFObjectHandle parts = font.getKey("/DescendantFonts");
-    if (parts.isArray() && parts.getArrayNItems() == 1 && parts.getArrayItem(0).isDictionary()) {
-        copy.replaceKey("/DescendantFonts",
-                        QPDFObjectHandle::newArray({renamed(parts.getArrayItem(0))}));
-    }
-    known->second = read(copy);
+    QPDFObjectHandle copy = font.shallowCopy();
+    QPDFObjectHandle name = font.getKey("/BaseFont");
+    copy.replaceKey("/BaseFont", QPDFObjectHandle::newName(
+                                     (name.isName() ? name.getName() : "/Font") + "-Bold"));
+    known->second = read(document_.qpdf().makeIndirectObject(copy));
     known->second.is_bold = true;
     known->second.is_italic = is_italic;
     return known->second;

@@ -322,19 +322,12 @@ void EditedPage::move_text(std::size_t text, Point by) {
 
 void EditedPage::move_line(const pdf::TextBlock& block, std::size_t index, Point by) {
     const std::vector<pdf::LinePlace>& lines = block.place.lines;
-    Point& way = ways_[&lines[index]];
-    way = {way.x + by.x, way.y + by.y};
     const std::size_t end =
         index + 1 < lines.size() ? lines[index + 1].first_run : block.object_ids.size();
     for (std::size_t run = lines[index].first_run; run < end; ++run) {
         const auto text = texts_.find(block.object_ids[run]);  // none in a form: it moves with that
         if (text != texts_.end() && !copied_.contains(text->second)) move_text(text->second, by);
     }
-}
-
-Point EditedPage::way_of(const pdf::LinePlace& line) const {
-    const auto found = ways_.find(&line);
-    return found == ways_.end() ? Point() : found->second;
 }
 
 std::size_t EditedPage::text_with_id(std::uint64_t id) const {

@@ -105,8 +105,6 @@ class EditedPage {
     // Besides these changes, and adding up.
     void move_text(std::size_t text, Point by);
     void move_line(const pdf::TextBlock& block, std::size_t line, Point by);
-    // How far one has come so far.
-    Point way_of(const pdf::LinePlace& line) const;
     // Draws the shape once in each of these places, told from its present one.
     void place_shape(std::size_t shape, const std::vector<Matrix>& places) {
         changes_.place_shape(shape, places);
@@ -150,7 +148,6 @@ class EditedPage {
     std::unordered_set<std::size_t> copied_;
     std::uint64_t new_texts_ = 0;
     bool moves_others_ = false;
-    std::unordered_map<const pdf::LinePlace*, Point> ways_;
 };
 
 }  // namespace orvan::edit

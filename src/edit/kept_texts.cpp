@@ -14,7 +14,8 @@ namespace {
 // what reads as one may read as two cells once a word beside it is shorter.
 class KeptLetters {
   public:
-    explicit KeptLetters(const pdf::PageTextLayout& page) {
+    KeptLetters(const pdf::PageTextLayout& page, int quarter_turns)
+        : quarter_turns_(quarter_turns) {
         for (const PrintedLetter& letter : printed_letters(page))
             places_[code_of(letter)].push_back({letter.box.x, letter.box.y});
         for (auto& [code, places] : places_)
@@ -32,8 +33,8 @@ class KeptLetters {
         const PrintedLetter& first = letters.front();
         for (const Point place : places_[code_of(first)]) {
             const Point way{place.x - first.box.x, place.y - first.box.y};
-            const bool leads_along = (first.direction % 180 == 0 && std::abs(way.x) > same_place) ||
-                                     (first.direction % 180 == 90 && std::abs(way.y) > same_place);
+            const bool leads_along = (is_turned(first, 0) && std::abs(way.x) > same_place) ||
+                                     (is_turned(first, 90) && std::abs(way.y) > same_place);
             if (leads_along || !have_gone(way)) continue;
             ways_.push_back(way);
             return true;
@@ -47,13 +48,18 @@ class KeptLetters {
         return std::min(letter.code, mirrored(letter.code));
     }
 
+    // By how much its line is turned on the page as people see it, whichever way it is read.
+    bool is_turned(const PrintedLetter& letter, int degrees) const {
+        return (letter.direction + 90 * quarter_turns_) % 180 == degrees;
+    }
+
     bool is_there(const PrintedLetter& letter, Point way) const {
         const auto known = places_.find(code_of(letter));
         if (known == places_.end()) return false;
         const Point place{letter.box.x + way.x, letter.box.y + way.y};
         // PDFium rounds the width of each letter. What moves is placed anew, and no longer by the
         // widths of all that is before it on its line.
-        const bool is_level = letter.direction % 180 == 0;
+        const bool is_level = is_turned(letter, 0);
         const double across = (is_level ? 2 : 1) * same_place;
         const double down = (is_level ? 1 : 2) * same_place;
         auto next = std::ranges::lower_bound(known->second, place.x - across, {}, &Point::x);
@@ -63,6 +69,7 @@ class KeptLetters {
         return false;
     }
 
+    const int quarter_turns_;
     std::unordered_map<char32_t, std::vector<Point>> places_;
     std::vector<Point> ways_{{}};  // that others have gone
 };
@@ -71,11 +78,12 @@ class KeptLetters {
 
 std::vector<std::size_t> find_displacing_edits(const pdf::PageTextLayout& before,
                                                const pdf::PageTextLayout& after,
-                                               const std::vector<MadeEdit>& edits) {
+                                               const std::vector<MadeEdit>& edits,
+                                               int quarter_turns) {
     TextIds edited;
     for (const MadeEdit& made : edits)
         edited.merge(made.old_texts());
-    KeptLetters kept(after);
+    KeptLetters kept(after, quarter_turns);
     for (std::size_t i = 0; i < before.size(); ++i) {
         std::vector<PrintedLetter> letters = printed_letters(before[i]);
         std::erase_if(letters,

@@ -1,10 +1,14 @@
 #pragma once
 
-#include "block_edit.h"
+#include <vector>
+
+#include "pdf/text/page_text_layout.h"
 
 namespace orvan::edit {
 
-// Where numbers in the margin count the lines of a page, each goes where its line is now.
-void follow_lines(EditedPage& page, const std::vector<BlockChange>& changes);
+// Numbers in the margin may count the lines of a page. Answers how far each goes up when the lines
+// that stood at these heights stand at others now. Empty when they count something else.
+std::vector<double> follow_lines(const pdf::TextBlock& numbers, std::vector<double> old_lines,
+                                 std::vector<double> lines);
 
 }  // namespace orvan::edit

@@ -111,12 +111,6 @@ bool is_one_word(const NewPiece& piece) {
     return std::ranges::none_of(piece.text, [](char32_t c) { return is_blank(c); });
 }
 
-// Narrow blanks, as in front of French signs, stay as they are.
-bool gives_way(const pdfobj::TextElement& element, const pdfobj::FontCodes& font) {
-    return is_blank(element, font) &&
-           (!element.is_letter || font.text(element.code)[0] <= U'\u00A0');
-}
-
 }  // namespace
 
 // Of several, the first one behind which nothing has changed.
@@ -226,7 +220,7 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
         const BlockPiece& old = block_.pieces[piece.piece];
         const bool is_word = is_one_word(piece);
         const auto parts_words = [&](const pdfobj::TextElement& element) {
-            return gives_way(element, font) && (element.is_letter || !is_word);
+            return is_blank(element, font) && (element.is_letter || !is_word);
         };
         const bool is_mark =
             i < item_text || (line.old_line == 0 && (piece.piece < first_behind_tab_ ||

@@ -166,9 +166,7 @@ class Marks {
                         are_near(other.bottom, place.bottom));
             }
             const bool touches =
-                other.bottom < place.top + near && other.top > place.bottom - near &&
-                (is_beside || (other.width() < near && (are_near(other.left, place.left) ||
-                                                        are_near(other.right, place.right))));
+                is_beside && other.bottom < place.top + near && other.top > place.bottom - near;
             const bool is_beyond = other.left < own.left - size_ || other.right > own.right + size_;
             const bool is_upright = other.width() < near && other.height() > size_;
             return touches && (is_upright || (is_beyond && other.height() < 0.2 * size_));

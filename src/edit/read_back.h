@@ -48,10 +48,12 @@ std::vector<std::size_t> find_harmful_edits(const pdf::PageTextLayout& before,
                                             const std::vector<MadeEdit>& edits);
 
 // By changing other texts than their own, or by taking them out of their places: each letter has to
-// stand where it stood, or to have moved up or down with all of its paragraph.
+// stand where it stood, or to have moved up or down with all of its paragraph. `quarter_turns` are
+// those of the page as displayed.
 std::vector<std::size_t> find_displacing_edits(const pdf::PageTextLayout& before,
                                                const pdf::PageTextLayout& after,
-                                               const std::vector<MadeEdit>& edits);
+                                               const std::vector<MadeEdit>& edits,
+                                               int quarter_turns = 0);
 
 // By putting words on others. Only the places of letters count, so that it also finds what was set
 // wrongly because the paragraphs of the page were misread.

@@ -149,13 +149,6 @@ std::vector<TextElement> take_unread_blanks(ShownText& text, const pdfobj::FontC
     return blanks;
 }
 
-// In any order.
-bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
-    std::ranges::sort(a, {}, &DrawnLetter::character);
-    std::ranges::sort(b, {}, &DrawnLetter::character);
-    return a == b;
-}
-
 // A blank is as wide as the words beside it ask for, or the cells: it stays with one of them.
 void drop_lone_blanks(std::vector<std::size_t>& kept, std::u32string_view old_text,
                       std::u32string_view new_text) {
@@ -240,8 +233,7 @@ DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool r
     DrawnLine line{{}, places_on_page(text.text, right_to_left), right_to_left};
     const std::vector<DrawnLetter> read = letters_of(text.text, line.places);
     const std::vector<DrawnLetter> shown = letters_of(text.letters, font);
-    const bool is_in_other_order = shown != read && have_same_letters(read, shown);
-    if (is_in_other_order || shown.size() != read.size() || shown.empty()) return {};
+    if (shown.size() != read.size() || shown.empty()) return {};
     line.characters.resize(text.text.size());
     std::vector<std::size_t> owners(text.letters.size(), is_new);
     std::vector<std::size_t> ends(text.letters.size());  // on the line, behind all that it shows
@@ -262,11 +254,6 @@ DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool r
         if (owners[i] != is_new) {
             own = owners[i];
             next = ends[i];
-        } else if (text.letters[i].is_letter && !is_blank(text.letters[i], font)) {
-            // Nobody reads it, but it belongs to the word that it stands in.
-            for (std::size_t k = i; is_blank(text.text[own]) && k < owners.size(); ++k) {
-                if (owners[k] != is_new) own = owners[k];
-            }
         } else if (next < line.places.size() && has_accent(text.text, line.places[next])) {
             own = line.places[next];
         } else if (next < line.places.size() && is_blank(text.text[line.places[next]])) {

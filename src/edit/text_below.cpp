@@ -7,6 +7,7 @@
 #include <span>
 
 #include "base/app_error.h"
+#include "line_counts.h"
 #include "pdf/text/grid/drawn_shapes.h"
 #include "pdf/text/setting/page_setting.h"
 #include "pdfobj/page_tree.h"
@@ -67,6 +68,7 @@ class MovedPage {
     }
 
     void move() {
+        move_line_numbers();
         if (!has_moved()) return;
         for (std::size_t i = 0; i < lines_.size(); ++i) {
             const auto& [block, line] = lines_[i];
@@ -279,6 +281,21 @@ class MovedPage {
         const double factor = top == bottom ? 1 : height / place.height();
         const Matrix move{1, 0, 0, factor, 0, place.top + top - factor * place.top};
         return from_page_.then(move).then(to_page_);
+    }
+
+    void move_line_numbers() {
+        std::vector<double> old_lines, lines;
+        for (const StandingLine& line : page_now_.lines) {
+            if (!line.is_new) old_lines.push_back(line.place.bottom);
+            if (!line.is_gone) lines.push_back(line.now().bottom);
+        }
+        for (const pdf::TextBlock& numbers : page_.reading().blocks) {
+            if (numbers.place.kind != TextKind::Mark || numbers.place.direction != direction_)
+                continue;
+            const std::vector<double> ways = follow_lines(numbers, old_lines, lines);
+            for (std::size_t i = 0; i < ways.size(); ++i)
+                page_.move_line(numbers, i, way(ways[i]));
+        }
     }
 
     void move_shapes() {

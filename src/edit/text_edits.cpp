@@ -11,9 +11,9 @@
 #include "base/unicode.h"
 #include "block_edit.h"
 #include "empty_cells.h"
-#include "line_counts.h"
 #include "overleaf.h"
 #include "pdf/object_edit.h"
+#include "pdf/page_objects.h"
 #include "pdf/pages_apart.h"
 #include "pdf/redaction_marks.h"
 #include "pdf/standard_fonts.h"
@@ -24,6 +24,7 @@
 #include "pdfobj/structure/page_frame.h"
 #include "read_back.h"
 #include "text_below.h"
+#include "whole_page.h"
 
 namespace orvan::edit {
 
@@ -106,7 +107,7 @@ class EditedDocument {
     pdf::NewContents write();
     void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
                    pdfobj::FontTable& fonts, EditFonts& edit_fonts);
-    Bytes read_back(const pdf::PdfiumDocument& changed, std::size_t index) const;
+    std::vector<std::string> read_back(const pdf::PdfiumDocument& changed, std::size_t index) const;
     void check_texts(const pdf::NewContents& contents);
     void keep_marks();
 
@@ -147,25 +148,12 @@ void EditedDocument::refuse(std::size_t page, std::size_t edit, const std::strin
 // Links, comments and marks to black something out could not follow words to another place.
 bool EditedDocument::has_marks(std::size_t page, const pdf::TextBlock& block,
                                std::size_t line) const {
-    const std::vector<pdf::LinePlace>& lines = block.place.lines;
-    const std::size_t begin = lines[line].first_run;
-    const std::size_t end = line + 1 < lines.size() ? lines[line + 1].first_run : block.runs.size();
-    const auto is_on_line = [&](const NormRect& place) {
-        return std::any_of(
-            block.runs.begin() + begin, block.runs.begin() + end, [&](const pdf::TextRun& run) {
-                return std::ranges::any_of(run.char_boxes, [&](const NormRect& letter) {
-                    return pdf::overlap(letter, place);
-                });
-            });
-    };
-    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(objects_.at(page));
-    return std::ranges::any_of(marks_,
-                               [&](const pdfobj::RedactionMark& mark) {
-                                   return mark.page == page && is_on_line(mark.rect);
-                               }) ||
-           std::ranges::any_of(
-               pdfobj::placed_annotations(objects_.at(page)),
-               [&](const auto& other) { return is_on_line(pdf_rect_to_norm(frame, other.place)); });
+    const Rect place = pdf::turned_for_reading(360 - block.place.direction, false)
+                           .bounds(standing_line(block, line).place);
+    return std::ranges::any_of(pdfobj::placed_annotations(objects_.at(page)),
+                               [&](const pdfobj::PlacedAnnotation& mark) {
+                                   return !mark.place.intersected(place).empty();
+                               });
 }
 
 // What the block goes on in, and among which of pages_ that is. Null when it ends with itself.
@@ -272,7 +260,6 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
         }
         if (is_spoilt_) return;
         make_way(page, changes);
-        follow_lines(page, changes);
         page.write_content();
         if (page.moves_others()) redrawn_.insert(index);
     } catch (const AppError& error) {
@@ -290,9 +277,9 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
     }
 }
 
-// For each kind of harm the places of the edits on a page that have done it in the changed
-// document.
-Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t index) const {
+// Why each edit on a page has to be refused, as the changed document shows; empty for sound ones.
+std::vector<std::string> EditedDocument::read_back(const pdf::PdfiumDocument& changed,
+                                                   std::size_t index) const {
     const PageEdits& page = pages_[index];
     std::vector<MadeEdit> made;
     std::vector<std::size_t> places;
@@ -301,38 +288,38 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
         made.push_back({&page.edits[edit], &outcomes_[index][edit].result});
         places.push_back(edit);
     }
-    if (made.empty()) return {};
+    std::vector<std::string> reasons(page.edits.size());
+    if (made.empty()) return reasons;
     const pdf::PageTextLayout after = pdf::inspect_page_text(changed, page.page);
-    Bytes answer;
-    const auto add = [&](std::vector<std::size_t> edits) {
-        for (std::size_t& edit : edits)
-            edit = places[edit];
-        pack(answer, edits);
+    const auto add = [&](const char* reason, const std::vector<std::size_t>& edits) {
+        for (const std::size_t edit : edits)
+            reasons[places[edit]] = reason;
     };
     const ReadPage old_page{document_.pdfium(), page.page, page.reading.blocks};
     const ReadPage new_page{changed, page.page, after};
-    add(redrawn_.contains(index) ? find_tearing_edits(old_page, new_page, made)
-                                 : std::vector<std::size_t>());
-    add(find_harmful_edits(page.reading.blocks, after, made));
-    add(find_covered_edits(old_page, new_page, made));
-    add(find_displacing_edits(page.reading.blocks, after, made));
-    add(find_overprinting_edits(page.reading.blocks, after, made));
-    add(find_edits_of_marked_words({page.page, page.reading.blocks, marks_},
-                                   {page.page, after, moved_marks_}, made));
-    return answer;
+    if (redrawn_.contains(index)) add(parting, find_tearing_edits(old_page, new_page, made));
+    add(harm, find_harmful_edits(page.reading.blocks, after, made));
+    add(covered, find_covered_edits(old_page, new_page, made));
+    const int quarter_turns = pdf::displayed_frame(changed.load_page(page.page)).quarter_turns;
+    add(displacing, find_displacing_edits(page.reading.blocks, after, made, quarter_turns));
+    add(overprinting, find_overprinting_edits(page.reading.blocks, after, made));
+    add(marked_words, find_edits_of_marked_words({page.page, page.reading.blocks, marks_},
+                                                 {page.page, after, moved_marks_}, made));
+    return reasons;
 }
 
 void EditedDocument::check_texts(const pdf::NewContents& contents) {
     const pdf::PdfiumDocument changed = document_.load(contents);
-    const std::vector<Bytes> answers = pdf::read_apart(
-        pages_.size(), edit_failure, [&](std::size_t page) { return read_back(changed, page); });
+    const std::vector<Bytes> answers =
+        pdf::read_apart(pages_.size(), edit_failure, [&](std::size_t page) {
+            Bytes answer;
+            pack(answer, read_back(changed, page));
+            return answer;
+        });
     for (std::size_t page = 0; page < answers.size(); ++page) {
-        if (answers[page].empty()) continue;
-        Unpacker values(answers[page]);
-        for (const char* reason :
-             {parting, harm, covered, displacing, overprinting, marked_words}) {
-            for (const std::size_t edit : values.take<std::vector<std::size_t>>())
-                refuse(page, edit, reason);
+        const auto reasons = Unpacker(answers[page]).take<std::vector<std::string>>();
+        for (std::size_t edit = 0; edit < reasons.size(); ++edit) {
+            if (!reasons[edit].empty()) refuse(page, edit, reasons[edit]);
         }
     }
 }

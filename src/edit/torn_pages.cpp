@@ -129,8 +129,8 @@ class ComparedPage {
         });
     }
 
-    double height_at(const PrintedLetter& letter) const {
-        return from_page_.bounds(norm_rect_to_pdf(frame_, letter.box)).bottom;
+    Rect place_of(const PrintedLetter& letter) const {
+        return from_page_.bounds(norm_rect_to_pdf(frame_, letter.box));
     }
 
     void add_lines() {
@@ -165,11 +165,12 @@ class ComparedPage {
     std::optional<double> way_of(const PrintedLetter& letter,
                                  const std::vector<PrintedLetter>& now) const {
         std::optional<double> way;
+        const Rect old = place_of(letter);
         for (const PrintedLetter& other : now) {
-            const bool is_level = direction_ % 180 == 0;
-            const float aside = is_level ? other.box.x - letter.box.x : other.box.y - letter.box.y;
-            if (other.code != letter.code || std::abs(aside) > same_place) continue;
-            const double own = height_at(other) - height_at(letter);
+            const Rect place = place_of(other);
+            if (other.code != letter.code || std::abs(place.left - old.left) > pdf::same_place)
+                continue;
+            const double own = place.bottom - old.bottom;
             if (!way || std::abs(own) < std::abs(*way)) way = own;
         }
         return way;

@@ -121,9 +121,10 @@ class MovingPage::Attempt {
           parts_lines_(parts_lines) {
         find_heads();
         find_row();
+        find_things();
     }
 
-    std::optional<WhiteSpace> run() const {
+    std::optional<WhiteSpace> run() {
         constexpr int most_tries = 30;
         std::vector<WhiteSpace::Part> parts{{std::min(own_.left, text_.room.left),
                                              std::max(own_.right, text_.room.right), unlimited}};
@@ -133,8 +134,14 @@ class MovingPage::Attempt {
             const std::vector<Rect> torn = torn_places(moved(*space));
             if (torn.empty()) return space;
             parts = space->parts;
-            const auto add_all = [&](const Rect& place) { return add(parts, place, place.top); };
-            if (std::ranges::count_if(torn, add_all) == 0) return std::nullopt;
+            const auto mend = [&](const Rect& place) {
+                const bool has_eased = std::ranges::any_of(
+                    space->strips, [&](const Strip& strip) { return is_within(strip.y, place); });
+                const bool is_new = has_eased && std::ranges::find(rigid_, place) == rigid_.end();
+                if (is_new) rigid_.push_back(place);
+                return add(parts, place, place.top) || is_new;
+            };
+            if (std::ranges::count_if(torn, mend) == 0) return std::nullopt;
         }
         return std::nullopt;
     }
@@ -249,6 +256,29 @@ class MovingPage::Attempt {
     // Some boxes end right at the baseline.
     bool is_below(double y) const { return y < row_end_ + 0.1 * text_.size && y > text_.foot; }
 
+    // What moves as one: a line, a picture, the upper or lower edge of a frame.
+    struct Thing {
+        Rect place{};
+        double head = 0;
+        bool is_below = false;
+    };
+    void find_things() {
+        for (std::size_t i = 0; i < page_.lines.size(); ++i) {
+            if (makes_way(page_.lines[i].kind, text_.kind))
+                things_.push_back({page_.lines[i].now(), heads_[i], is_below(i)});
+        }
+        for (std::size_t i = 0; i < page_.shapes.size(); ++i) {
+            const Rect now = page_.shapes[i].now();
+            if (moving_.carriers_[i] >= 0) continue;
+            if (page_.shapes[i].is_whole) {
+                things_.push_back({now, head_of(now), is_below(now.top)});
+                continue;
+            }
+            for (const double y : {now.top, now.bottom})
+                things_.push_back({{now.left, y, now.right, y}, y, is_below(y)});
+        }
+    }
+
     // The highest of what lies below the text. What moves takes along all that it does not leave
     // room for.
     double find_next(std::vector<WhiteSpace::Part>& parts) const {
@@ -256,22 +286,12 @@ class MovingPage::Attempt {
         for (bool has_more = true; has_more;) {
             has_more = false;
             const WhiteSpace space{parts};
-            const auto look_at = [&](const Rect& place, double y, double reach) {
-                if (reach >= space.top_at(place.left, place.right)) return;
-                next = std::max(next, y);
-                has_more |= add(parts, place, y);
-            };
-            for (std::size_t i = 0; i < page_.lines.size(); ++i) {
-                const Rect place = page_.lines[i].now();
-                if (is_below(i)) look_at(place, place.top, place.bottom + edge);
-            }
-            for (std::size_t i = 0; i < page_.shapes.size(); ++i) {
-                const Rect place = page_.shapes[i].now();
-                if (moving_.carriers_[i] >= 0) continue;
-                const bool is_whole = page_.shapes[i].is_whole;
-                if (is_below(place.top))
-                    look_at(place, place.top, is_whole ? place.bottom + edge : place.top);
-                if (is_below(place.bottom) && !is_whole) look_at(place, place.bottom, place.bottom);
+            for (const Thing& thing : things_) {
+                const Rect& place = thing.place;
+                const double reach = place.bottom + (place.height() > 0 ? edge : 0);
+                if (!thing.is_below || reach >= space.top_at(place.left, place.right)) continue;
+                next = std::max(next, place.top);
+                has_more |= add(parts, place, place.top);
             }
         }
         return next;
@@ -355,19 +375,13 @@ class MovingPage::Attempt {
     // texts, and only then these go down as far as they may.
     bool fit(WhiteSpace& space) const {
         double end = unlimited, former = last_line_;
-        const auto look_at = [&](const Rect& place, double shift) {
-            end = std::min(end, place.bottom + shift);
-            former = std::min(former, place.bottom);
-        };
-        for (std::size_t i = 0; i < page_.lines.size(); ++i) {
-            const StandingLine& line = page_.lines[i];
+        for (const StandingLine& line : page_.lines) {
             if (line.block == text_.block && !line.is_gone) end = std::min(end, line.now().bottom);
-            if (is_below(i)) look_at(line.now(), space.shift_of(line.place, heads_[i]));
         }
-        for (std::size_t i = 0; i < page_.shapes.size(); ++i) {
-            const Rect place = page_.shapes[i].now();
-            if (moving_.carriers_[i] < 0 && is_below(place.bottom))
-                look_at(place, space.shift_of(place, place.bottom));
+        for (const auto& [place, head, is_below] : things_) {
+            if (!is_below || place.bottom < text_.foot) continue;
+            end = std::min(end, place.bottom + space.shift_of(place, head));
+            former = std::min(former, place.bottom);
         }
         if (end >= former) return true;
         double foot = std::max(std::min(former - text_.pitch, text_.usual_foot),
@@ -378,34 +392,23 @@ class MovingPage::Attempt {
         return end > (text_.kind == TextKind::Footer ? foot : text_.foot) - least_move;
     }
 
-    static bool reaches(const WhiteSpace& space, const Rect& place) {
-        return place.bottom < space.top_at(place.left, place.right);
+    static double gap_above(const Rect& band) { return band.top + edge / 2; }
+    static bool is_within(double y, const Rect& place) {
+        return y > place.bottom && y < place.top + edge;
     }
-
-    struct Band {
-        double top = 0;
-        double bottom = 0;
-        bool is_table = false;  // which keeps its height
-    };
     // All that stands there, from the top down.
-    std::vector<Band> find_bands(const WhiteSpace& space) const {
-        std::vector<Band> all, bands;
-        if (text_.kind == TextKind::Footer) all.push_back({text_.head, text_.head});
-        for (const StandingLine& line : page_.lines) {
-            const Rect now = line.now();
-            if (makes_way(line.kind, text_.kind) && reaches(space, now) && now.bottom > text_.foot)
-                all.push_back({now.top, now.bottom, line.kind == TextKind::Cell});
+    std::vector<Rect> find_bands(const WhiteSpace& space) const {
+        std::vector<Rect> all, bands;
+        if (text_.kind == TextKind::Footer) all.push_back({0, text_.head, 0, text_.head});
+        for (const auto& [place, head, is_below] : things_) {
+            if (place.bottom < space.top_at(place.left, place.right) && place.bottom > text_.foot &&
+                place.top < text_.head)
+                all.push_back(place);
         }
-        for (const StandingShape& shape : page_.shapes) {
-            const Rect now = shape.now();
-            if (reaches(space, now) && now.bottom > text_.foot && now.top < text_.head)
-                all.push_back({now.top, now.bottom});
-        }
-        std::ranges::sort(all, std::greater(), &Band::top);
-        for (const Band& band : all) {
+        std::ranges::sort(all, std::greater(), &Rect::top);
+        for (const Rect& band : all) {
             if (!bands.empty() && band.top >= bands.back().bottom) {
                 bands.back().bottom = std::min(bands.back().bottom, band.bottom);
-                bands.back().is_table |= band.is_table;
             } else {
                 bands.push_back(band);
             }
@@ -413,19 +416,21 @@ class MovingPage::Attempt {
         return bands;
     }
 
-    // All gaps give the same part of what they have: so nobody can tell which paragraph has grown.
+    // All gaps give the same part of what they have, so that nobody can tell which paragraph has
+    // grown: but for those that hold something together.
     double ease_gaps(WhiteSpace& space, double lacking) const {
-        const std::vector<Band> bands = find_bands(space);
+        const std::vector<Rect> bands = find_bands(space);
         std::vector<double> gaps(bands.size());
         const double least = text_.pitch - 0.45 * text_.size;
         for (std::size_t i = 1; i < bands.size(); ++i) {
-            if (bands[i - 1].is_table) continue;
+            const auto is_in = std::bind_front(is_within, gap_above(bands[i]));
+            if (std::ranges::any_of(rigid_, is_in)) continue;
             gaps[i] = std::max(bands[i - 1].bottom - bands[i].top - least, 0.0);
         }
         const double all = std::accumulate(gaps.begin(), gaps.end(), 0.0);
         const double part = lacking / std::max(all, lacking);
         for (std::size_t i = 1; i < bands.size(); ++i) {
-            if (gaps[i] > 0) space.strips.push_back({bands[i].top + edge / 2, -part * gaps[i]});
+            if (gaps[i] > 0) space.strips.push_back({gap_above(bands[i]), -part * gaps[i]});
         }
         return part * all;
     }
@@ -438,8 +443,10 @@ class MovingPage::Attempt {
     Rect own_{};
     std::vector<double> heads_;  // of each line: where what moves with it begins
     std::vector<bool> in_row_;   // of the text
+    std::vector<Thing> things_{};
     double row_end_ = 0;
-    double growth_ = 0;  // downwards
+    double growth_ = 0;          // downwards
+    std::vector<Rect> rigid_{};  // where the page tore when its gaps gave way
 };
 
 // Answers its last baseline so far.
@@ -491,7 +498,7 @@ std::optional<WhiteSpace> MovingPage::make_room(const GrownText& text) {
     changed_.insert(text.block);
     if (keeps_height) return WhiteSpace();
     for (const bool parts_lines : {false, true}) {
-        const Attempt attempt(*this, text, last_line, parts_lines);
+        Attempt attempt(*this, text, last_line, parts_lines);
         if (const std::optional<WhiteSpace> space = attempt.run()) {
             page_ = attempt.moved(*space);
             centre_cells();

@@ -189,8 +189,8 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
     const double size = page.usual_size;
     // Some printers reach no further.
     constexpr double least_margin = 14;
-    double foot = std::max(page.around.paper.bottom + least_margin,
-                           printed_foot(page.around) + 0.5 * size);
+    double foot =
+        std::max(page.around.paper.bottom + least_margin, printed_foot(page.around) + 0.5 * size);
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
         const LinePlace& first = places[block].lines.front();
@@ -208,7 +208,8 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
             foot = std::max(foot, rule.top + 0.5 * size);
     }
     for (TextPlace& place : places)
-        place.foot = static_cast<float>(std::min(foot, double{place.lines.back().baseline}));
+        place.foot =
+            static_cast<float>(std::min({foot, lowest, double{place.lines.back().baseline}}));
 }
 
 }  // namespace orvan::pdf
