@@ -1,12 +1,10 @@
 #include "sane_scanners.h"
 
 #include <poll.h>
-#include <spawn.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <array>
-#include <csignal>
 #include <filesystem>
 
 #include "base/app_error.h"
@@ -27,30 +25,14 @@ std::string scanner_program() {
     return (program.parent_path() / "orvanpdf-scanner").string();
 }
 
-// Leads a group of its own, with one end of the socket as its standard input. What drivers print
-// goes where errors go.
+// With one end of the socket as its standard input. What drivers print goes where errors go.
 pid_t start_program(const std::string& id, int socket) {
-    const std::string program = scanner_program();
-    std::array<char*, 4> arguments{const_cast<char*>(program.c_str()), const_cast<char*>("open"),
-                                   const_cast<char*>(id.c_str()), nullptr};
-    posix_spawn_file_actions_t files;
-    ::posix_spawn_file_actions_init(&files);
-    ::posix_spawn_file_actions_adddup2(&files, socket, STDIN_FILENO);
-    ::posix_spawn_file_actions_adddup2(&files, STDERR_FILENO, STDOUT_FILENO);
-    posix_spawnattr_t attributes;
-    ::posix_spawnattr_init(&attributes);
-    sigset_t none;
-    sigemptyset(&none);
-    ::posix_spawnattr_setpgroup(&attributes, 0);
-    ::posix_spawnattr_setsigmask(&attributes, &none);
-    ::posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK);
-    pid_t child = 0;
-    const int error =
-        ::posix_spawn(&child, program.c_str(), &files, &attributes, arguments.data(), environ);
-    ::posix_spawnattr_destroy(&attributes);
-    ::posix_spawn_file_actions_destroy(&files);
-    if (error != 0) throw AppError("Could not open the scanner.");
-    return child;
+    try {
+        return start_process(scanner_program(), {"open", id},
+                             {socket, STDERR_FILENO, STDERR_FILENO});
+    } catch (const ProcessError&) {
+        throw AppError("Could not open the scanner.");
+    }
 }
 
 class SaneDevice : public Device {
