@@ -95,17 +95,10 @@ std::vector<char*> null_ended(const std::vector<std::string>& texts) {
     return pointers;
 }
 
-// Where a program's standard input, output and errors lead to. The first is null when it has none.
-struct Streams {
-    int input;
-    int output;
-    int errors;
-};
+}  // namespace
 
-constexpr int nothing = -1;
-
-pid_t spawn(const std::string& program, const std::vector<std::string>& arguments,
-            const ProcessVariables& variables, const Streams& streams) {
+pid_t start_process(const std::string& program, const std::vector<std::string>& arguments,
+                    const ProcessStreams& streams, const ProcessVariables& variables) {
     std::vector<char*> argv = null_ended(arguments);
     argv.insert(argv.begin(), const_cast<char*>(program.c_str()));
     const std::vector<std::string> environment = environment_with(variables);
@@ -113,7 +106,7 @@ pid_t spawn(const std::string& program, const std::vector<std::string>& argument
     posix_spawn_file_actions_t files;
     ::posix_spawn_file_actions_init(&files);
     const auto lead = [&](int from, int to) {
-        if (from == nothing) {
+        if (from < 0) {
             ::posix_spawn_file_actions_addopen(&files, to, "/dev/null", O_RDWR, 0);
         } else {
             ::posix_spawn_file_actions_adddup2(&files, from, to);
@@ -145,13 +138,16 @@ pid_t spawn(const std::string& program, const std::vector<std::string>& argument
     return child;
 }
 
+namespace {
+
 // Kills a program with all that it started should this process be killed first: an office engine
 // would run on for ever. It waits for the end of a pipe whose other end only this process has.
 class LastWill {
   public:
     explicit LastWill(pid_t group)
-        : executor_(spawn("/bin/sh", {"-c", "read _; kill -s KILL -- -" + std::to_string(group)}, {},
-                          {life_.read_end(), nothing, nothing})) {}
+        : executor_(start_process("/bin/sh",
+                                  {"-c", "read _; kill -s KILL -- -" + std::to_string(group)},
+                                  {.input = life_.read_end()})) {}
     // The executor goes before the pipe does, so it never acts in vain.
 
   private:
@@ -172,8 +168,9 @@ ProcessOutput run_process(const std::string& program, const std::vector<std::str
                           const ProcessVariables& variables) {
     Pipe output(Pipe::NonBlocking);
     Pipe errors(Pipe::NonBlocking);
-    Child child(
-        spawn(program, arguments, variables, {nothing, output.write_end(), errors.write_end()}));
+    Child child(start_process(program, arguments,
+                              {.output = output.write_end(), .errors = errors.write_end()},
+                              variables));
     const LastWill last_will(child.pid());
     output.close_write_end();
     errors.close_write_end();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <atomic>
 #include <chrono>
 #include <map>
@@ -15,7 +17,7 @@ struct ProcessOutput {
     Bytes stdout_bytes;
     std::string stderr_text;  // empty when the program wrote anything but UTF-8
     Bytes stderr_bytes;
-    bool success = false;     // ended by itself with exit code 0
+    bool success = false;  // ended by itself with exit code 0
 };
 
 // The program gave no result. what() is the system's error text for Spawn and Wait.
@@ -35,6 +37,16 @@ constexpr std::chrono::seconds no_time_limit = std::chrono::seconds::max();
 
 // Set for the program beside what this process has itself, or in its place.
 using ProcessVariables = std::map<std::string, std::string>;
+
+// Where standard input, output and errors lead to; -1: nowhere.
+struct ProcessStreams {
+    int input = -1, output = -1, errors = -1;
+};
+
+// Starts a program, without a shell, that leads a process group of its own: see Child. Throws
+// ProcessError.
+pid_t start_process(const std::string& program, const std::vector<std::string>& arguments,
+                    const ProcessStreams& streams, const ProcessVariables& variables = {});
 
 // Runs one program, without a shell, to its end and collects what it writes. The program leads a
 // process group of its own: when the limit passes or the flag is set, everything that it started

@@ -26,7 +26,7 @@ std::string summary(const DeviceReport& report) {
             return "DeviceReady";
         case DeviceReport::UnitSelected:
             if (!report.error && report.abilities.resolutions.empty()) {
-                return "UnitSelected UNPOPULATED (dropped)";
+                return "UnitSelected UNPOPULATED";
             }
             return "UnitSelected" + error_form(report);
         case DeviceReport::PageScanned:

@@ -5,14 +5,8 @@
 namespace orvan::scan {
 
 // How the program and the process that holds a scanner talk: packed records, each a message of its
-// own on a socket. Orders go there, DeviceReports come back. The scanner is let go when the
-// socket closes.
-struct DeviceOrder {
-    enum Kind : std::uint8_t { SelectUnit, Scan, Cancel };
-    Kind kind = Cancel;
-    Unit unit = Unit::Flatbed;
-    PageSettings settings;
-};
+// own on a socket. Orders go there, reports come back. The scanner is let go when the socket
+// closes.
 
 std::optional<Bytes> receive_message(int socket);  // none: the other side has gone
 void send_message(int socket, ByteView message);   // to nobody when the other side has gone
@@ -33,12 +27,3 @@ void send_record(int socket, const Record& record) {
 }
 
 }  // namespace orvan::scan
-
-namespace orvan {
-
-template <>
-inline constexpr auto packed_members<scan::DeviceOrder> = std::tuple(&scan::DeviceOrder::kind,
-                                                                     &scan::DeviceOrder::unit,
-                                                                     &scan::DeviceOrder::settings);
-
-}  // namespace orvan

@@ -1,146 +1,93 @@
 #include "sane_scanners.h"
 
-#include <algorithm>
-#include <atomic>
-#include <condition_variable>
-#include <mutex>
-#include <set>
-#include <thread>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
+#include <array>
+#include <filesystem>
+
+#include "base/app_error.h"
+#include "base/child.h"
+#include "base/descriptor.h"
 #include "base/process.h"
-#include "sane_device.h"
+#include "device_orders.h"
 
 namespace orvan::scan {
 
 namespace {
 
-// What the search for scanners has to know about the open ones.
-struct InUse {
-    std::mutex mutex;
-    std::set<std::string> open;
-    std::atomic<int> scanning = 0;
-};
+using std::chrono::milliseconds;
 
-std::vector<ScannerName> look_for_scanners(const std::atomic<bool>& cancelled) {
-    constexpr std::chrono::seconds limit{60};
-    const Bytes found = run_process(scanner_program(), {"list"}, limit, &cancelled).stdout_bytes;
-    return Unpacker(found).take<std::vector<ScannerName>>();
+std::string scanner_program() {
+    std::error_code error;
+    const auto program = std::filesystem::read_symlink("/proc/self/exe", error);
+    return (program.parent_path() / "orvanpdf-scanner").string();
 }
 
-// There is no news of scanners that are plugged in, so this looks again and again.
-class SaneBrowser : public Browser {
+// With one end of the socket as its standard input. What drivers print goes where errors go.
+pid_t start_program(const std::string& id, int socket) {
+    try {
+        return start_process(scanner_program(), {"open", id},
+                             {socket, STDERR_FILENO, STDERR_FILENO});
+    } catch (const ProcessError&) {
+        throw AppError("Could not open the scanner.");
+    }
+}
+
+class SaneDevice : public Device {
   public:
-    SaneBrowser(std::shared_ptr<InUse> in_use, Scanners::ReportFound report)
-        : in_use_(std::move(in_use)), report_(std::move(report)), thread_([this] { run(); }) {}
-    ~SaneBrowser() override {
-        {
-            const std::lock_guard lock(mutex_);
-            stopped_ = true;
-        }
-        wake_.notify_all();
-        thread_.join();
-    }
-
-  private:
-    void run() {
-        constexpr std::chrono::seconds pause{4};
-        std::unique_lock lock(mutex_);
-        while (!stopped_) {
-            lock.unlock();
-            // Some drivers ask every scanner, which would disturb the one that is at work.
-            if (in_use_->scanning == 0) look();
-            lock.lock();
-            wake_.wait_for(lock, pause, [this] { return stopped_.load(); });
+    SaneDevice(const std::string& id, int ours, int theirs)
+        : socket_(ours), child_(start_program(id, Descriptor(theirs).get())) {}
+    // Gives the scanner a moment to move back to its place.
+    ~SaneDevice() override {
+        ::shutdown(socket_.get(), SHUT_WR);
+        const auto last = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+        while (std::chrono::steady_clock::now() < last) {
+            const auto report = next_report(milliseconds(100));
+            if (report && report->kind == DeviceReport::Ended) break;
         }
     }
 
-    void look() {
-        std::vector<ScannerName> found;
+    void order(const DeviceOrder& order) override { send_record(socket_.get(), order); }
+
+    std::optional<DeviceReport> next_report(milliseconds patience) override {
+        pollfd socket{socket_.get(), POLLIN, 0};
         try {
-            found = look_for_scanners(stopped_);
-        } catch (const std::runtime_error&) {
-            return;  // a driver has failed; what was there is still there until one can tell
-        }
-        for (const ScannerName& scanner : found) {
-            if (!contains(known_, scanner.id)) report_(scanner, true);
-        }
-        for (const ScannerName& scanner : known_) {
-            if (contains(found, scanner.id)) continue;
-            if (is_open(scanner.id)) {
-                found.push_back(scanner);  // many cannot be found while they are in use
-            } else {
-                report_(scanner, false);
+            if (::poll(&socket, 1, static_cast<int>(patience.count())) > 0) {
+                if (auto report = receive_record<DeviceReport>(socket_.get())) return report;
+            } else if (!child_.has_ended() || ::poll(&socket, 1, 0) > 0) {
+                return std::nullopt;
             }
+            // It has gone, though a driver may have left processes behind that keep the socket
+            // open.
+        } catch (const std::runtime_error&) {
+            // The process writes nonsense: it is as good as gone.
         }
-        known_ = std::move(found);
+        return DeviceReport{.kind = DeviceReport::Ended,
+                            .error = "The scanner stopped responding."};
     }
-
-    bool is_open(const std::string& id) {
-        const std::lock_guard lock(in_use_->mutex);
-        return in_use_->open.contains(id);
-    }
-    static bool contains(const std::vector<ScannerName>& scanners, const std::string& id) {
-        return std::ranges::find(scanners, id, &ScannerName::id) != scanners.end();
-    }
-
-    const std::shared_ptr<InUse> in_use_;
-    const Scanners::ReportFound report_;
-    std::vector<ScannerName> known_;
-    std::mutex mutex_;
-    std::condition_variable wake_;
-    std::atomic<bool> stopped_ = false;
-    std::thread thread_;  // last: it uses all the others
-};
-
-// Tells the search what happens to the scanner.
-class WatchedDevice : public Device {
-  public:
-    WatchedDevice(std::shared_ptr<InUse> in_use, const std::string& id,
-                  Scanners::ReportDevice report)
-        : in_use_(std::move(in_use)), id_(id) {
-        device_ = open_sane_device(id, [this, report = std::move(report)](DeviceReport news) {
-            if (news.kind == DeviceReport::ScanComplete) set_scanning(false);
-            report(std::move(news));
-        });
-        const std::lock_guard lock(in_use_->mutex);
-        in_use_->open.insert(id);
-    }
-    ~WatchedDevice() override {
-        device_.reset();
-        set_scanning(false);
-        const std::lock_guard lock(in_use_->mutex);
-        in_use_->open.erase(id_);
-    }
-
-    void select_unit(Unit unit) override { device_->select_unit(unit); }
-    void scan(const PageSettings& settings) override {
-        set_scanning(true);
-        device_->scan(settings);
-    }
-    void cancel() override { device_->cancel(); }
 
   private:
-    void set_scanning(bool scanning) {
-        if (scanning_.exchange(scanning) != scanning) in_use_->scanning += scanning ? 1 : -1;
-    }
-
-    const std::shared_ptr<InUse> in_use_;
-    const std::string id_;
-    std::atomic<bool> scanning_ = false;
-    std::unique_ptr<Device> device_;
+    const Descriptor socket_;
+    Child child_;
 };
 
 class SaneScanners : public Scanners {
   public:
-    std::unique_ptr<Browser> browse(ReportFound report) override {
-        return std::make_unique<SaneBrowser>(in_use_, std::move(report));
-    }
-    std::unique_ptr<Device> open(const std::string& id, ReportDevice report) override {
-        return std::make_unique<WatchedDevice>(in_use_, id, std::move(report));
+    std::vector<ScannerName> look(const std::atomic<bool>& cancelled) override {
+        constexpr std::chrono::seconds limit{60};
+        const ProcessOutput found = run_process(scanner_program(), {"list"}, limit, &cancelled);
+        return Unpacker(found.stdout_bytes).take<std::vector<ScannerName>>();
     }
 
-  private:
-    const std::shared_ptr<InUse> in_use_ = std::make_shared<InUse>();
+    std::unique_ptr<Device> open(const std::string& id) override {
+        std::array<int, 2> ends;
+        if (::socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends.data()) != 0) {
+            throw AppError("Could not open the scanner.");
+        }
+        return std::make_unique<SaneDevice>(id, ends[0], ends[1]);
+    }
 };
 
 }  // namespace

@@ -1,62 +1,68 @@
 #pragma once
 
-#include <chrono>
 #include <condition_variable>
-#include <deque>
-#include <memory>
+#include <functional>
+#include <map>
 #include <mutex>
-#include <string>
 #include <thread>
-#include <vector>
 
-#include "scanner_sessions.h"
+#include "base/work_folder.h"
+#include "scan_records.h"
 
 namespace orvan::scan {
 
-// Scanners for the commands, which call this from many threads. Nothing is started before the first
-// call. Everything throws AppError.
+using SendJson = std::function<void(std::string json)>;
+
+struct Patience {
+    // With scanners that tell nothing.
+    std::chrono::milliseconds opening = std::chrono::seconds(30);
+    std::chrono::milliseconds scanning = std::chrono::seconds(120);
+    std::chrono::milliseconds between_looks = std::chrono::seconds(4);
+};
+
+// Scanners for the commands, which call this from many threads and wait for what they ask. Nothing
+// is started before the first call. Everything throws AppError.
 class ScannerService {
   public:
-    struct Patience {
-        std::chrono::milliseconds opening = std::chrono::seconds(30);
-        std::chrono::milliseconds silence = std::chrono::seconds(120);  // while it scans
-    };
-
-    explicit ScannerService(std::unique_ptr<Scanners> scanners);
-    ScannerService(std::unique_ptr<Scanners> scanners, Patience patience);
+    explicit ScannerService(std::unique_ptr<Scanners> scanners, Patience patience = {});
     ~ScannerService();  // see stop()
     ScannerService(const ScannerService&) = delete;
     ScannerService& operator=(const ScannerService&) = delete;
 
-    // These return at once.
+    // Tells all scanners that there are, now and whenever one comes or goes.
     void start_browser(SendJson on_change);
-    void stop_browser();
-    void cancel(const std::string& id);
-    void close(const std::string& id);
+    void stop_browser();  // lets go of all scanners as well
 
-    // These wait for the scanner.
     ScannerCapabilities open(const std::string& id);
     ScannerCapabilities select_unit(const std::string& id, Unit unit);
-    // The files of the pages, which stay until this service has ended.
-    std::vector<std::string> scan(const std::string& id, const ScanSpec& spec, SendJson on_page);
+    // The files of the pages, which stay until this service has ended. Tells how many there are.
+    std::vector<std::string> scan(const std::string& id, const ScanSpec& spec,
+                                  const SendJson& on_page);
+    void cancel(const std::string& id);  // the scan then answers the pages that it has
+    void close(const std::string& id);
 
     // Lets go of all scanners and deletes the pages. Nothing can be scanned any more.
     void stop();
 
   private:
-    void post(ScannerSessions::Step step);
-    void run();
-    ScannerCapabilities wait_for_unit(
-        const std::string& id, const char* failure,
-        const std::function<void(ScannerSessions&, std::function<void(OpenAnswer)>)>& ask);
+    struct Session;
+    class Use;
+
+    void browse(const std::stop_token& stop);
+    void take_found(const std::vector<ScannerName>& found);
+    void tell_scanners() const;
 
     const std::unique_ptr<Scanners> scanners_;
     const Patience patience_;
-    std::mutex mutex_;
-    std::condition_variable wake_;
-    std::deque<ScannerSessions::Step> steps_;
-    bool stopping_ = false;
-    std::thread thread_;
+
+    std::mutex mutex_;  // for all that follows
+    std::condition_variable_any wake_;
+    bool is_stopped_ = false;
+    SendJson on_change_;
+    std::vector<ScannerName> found_;
+    std::map<std::string, Session> sessions_;
+    std::vector<std::unique_ptr<WorkFolder>> page_folders_;
+    std::jthread browser_;
 };
 
 }  // namespace orvan::scan

@@ -1,7 +1,8 @@
 #pragma once
 
+#include <atomic>
+#include <chrono>
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -11,12 +12,12 @@
 
 namespace orvan::scan {
 
-// What the program needs of the system's scanners. Everything takes its time: the methods only
-// begin it, and what comes of it is reported, from any thread.
+// What the program needs of the system's scanners. Everything here takes its time.
 
 struct ScannerName {
     std::string id;    // unique, and the same each time
     std::string name;  // for people; may be empty
+    bool operator==(const ScannerName&) const = default;
 };
 
 enum class Unit : std::uint8_t { Flatbed, Feeder };
@@ -54,30 +55,29 @@ struct DeviceReport {
     UnitAbilities abilities{};
 };
 
-// An opened scanner, which is let go with this object. Reports nothing after that.
+struct DeviceOrder {
+    enum Kind : std::uint8_t { SelectUnit, Scan, Cancel };
+    Kind kind = Cancel;
+    Unit unit = Unit::Flatbed;
+    PageSettings settings{};
+};
+
+// An opened scanner, which is let go with this object. Belongs to one thread at a time.
 class Device {
   public:
     virtual ~Device() = default;
-    virtual void select_unit(Unit unit) = 0;
-    virtual void scan(const PageSettings& settings) = 0;
-    virtual void cancel() = 0;  // the scan still ends with its ScanComplete
-};
-
-// Looks for scanners for as long as it is there.
-class Browser {
-  public:
-    virtual ~Browser() = default;
+    virtual void order(const DeviceOrder& order) = 0;  // a cancelled scan still completes
+    // None when the scanner has told nothing for so long.
+    virtual std::optional<DeviceReport> next_report(std::chrono::milliseconds patience) = 0;
 };
 
 class Scanners {
   public:
-    using ReportFound = std::function<void(ScannerName scanner, bool is_there)>;
-    using ReportDevice = std::function<void(DeviceReport report)>;
-
     virtual ~Scanners() = default;
-    virtual std::unique_ptr<Browser> browse(ReportFound report) = 0;
+    // Throws std::runtime_error when nobody can tell.
+    virtual std::vector<ScannerName> look(const std::atomic<bool>& cancelled) = 0;
     // Throws AppError when it cannot even be tried.
-    virtual std::unique_ptr<Device> open(const std::string& id, ReportDevice report) = 0;
+    virtual std::unique_ptr<Device> open(const std::string& id) = 0;
 };
 
 }  // namespace orvan::scan
@@ -99,5 +99,9 @@ template <>
 inline constexpr auto packed_members<scan::DeviceReport> =
     std::tuple(&scan::DeviceReport::kind, &scan::DeviceReport::error, &scan::DeviceReport::path,
                &scan::DeviceReport::units, &scan::DeviceReport::abilities);
+template <>
+inline constexpr auto packed_members<scan::DeviceOrder> = std::tuple(&scan::DeviceOrder::kind,
+                                                                     &scan::DeviceOrder::unit,
+                                                                     &scan::DeviceOrder::settings);
 
 }  // namespace orvan

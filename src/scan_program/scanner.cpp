@@ -5,7 +5,8 @@
 #include <utility>
 
 #include "base/app_error.h"
-#include "page_file.h"
+#include "base/file.h"
+#include "base/images/jpeg.h"
 
 namespace orvan::scan {
 
@@ -13,65 +14,58 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr const char* unknown_format = "The scanner sends pages in an unknown format.";
-
 void check(SANE_Status status) {
     if (status != SANE_STATUS_GOOD) throw AppError(failure_text(status));
 }
 
-// The rows of a page as they are sent, made into samples of 8 bits.
-class Rows {
+// A page that arrives in pieces, made into samples of 8 bits.
+class Page {
   public:
-    explicit Rows(const SANE_Parameters& page)
-        : depth_(page.depth), channels_(page.format == SANE_FRAME_RGB ? 3 : 1) {
-        const bool one_pass = page.format == SANE_FRAME_GRAY || page.format == SANE_FRAME_RGB;
-        const bool known_depth = depth_ == 8 || depth_ == 16 || (depth_ == 1 && channels_ == 1);
-        if (!one_pass || !known_depth || page.pixels_per_line <= 0) throw AppError(unknown_format);
-        samples_.resize(std::size_t(page.pixels_per_line) * channels_);
-        const std::size_t needed = (samples_.size() * depth_ + 7) / 8;
-        if (page.bytes_per_line < 0 || std::size_t(page.bytes_per_line) < needed) {
-            throw AppError(unknown_format);
-        }
-        sent_.reserve(page.bytes_per_line);
-        sent_size_ = page.bytes_per_line;
-    }
-
-    int channels() const { return static_cast<int>(channels_); }
-
-    void add(const SANE_Byte* data, std::size_t size, PageFile& file) {
-        while (size > 0) {
-            const std::size_t part = std::min(size, sent_size_ - sent_.size());
-            sent_.insert(sent_.end(), data, data + part);
-            data += part;
-            size -= part;
-            if (sent_.size() < sent_size_) return;
-            convert();
-            file.write_row(samples_);
-            ++count_;
-            sent_.clear();
+    explicit Page(const SANE_Parameters& page)
+        : depth_(page.depth), height_(page.lines), row_size_(page.bytes_per_line) {
+        const bool is_grey = page.format == SANE_FRAME_GRAY;
+        const bool known_depth = depth_ == 8 || depth_ == 16 || (depth_ == 1 && is_grey);
+        image_.width = static_cast<std::uint32_t>(std::max(page.pixels_per_line, 0));
+        image_.channels = is_grey ? 1 : 3;
+        samples_ = std::size_t{image_.width} * image_.channels;
+        if ((!is_grey && page.format != SANE_FRAME_RGB) || !known_depth || samples_ == 0 ||
+            page.bytes_per_line < 0 || row_size_ < (samples_ * depth_ + 7) / 8) {
+            throw AppError("The scanner sends pages in an unknown format.");
         }
     }
-    std::size_t count() const { return count_; }
+
+    void add(ByteView data) {
+        append(sent_, data);
+        std::size_t at = 0;
+        for (; sent_.size() - at >= row_size_; at += row_size_) {
+            for (std::size_t i = 0; i < samples_; ++i)
+                image_.pixels.push_back(sample(&sent_[at], i));
+            ++image_.height;
+        }
+        sent_.erase(sent_.begin(), sent_.begin() + static_cast<std::ptrdiff_t>(at));
+        constexpr std::uint32_t highest = 65'500;  // that a JPEG file can be
+        if (image_.height > highest) throw AppError("The scanned page is too large.");
+    }
+
+    // The height is not known before the end of most pages.
+    bool is_whole() const {
+        return image_.height > 0 && static_cast<std::int64_t>(image_.height) >= height_;
+    }
+    const Image& image() const { return image_; }
 
   private:
-    void convert() {
-        for (std::size_t i = 0; i < samples_.size(); ++i) {
-            if (depth_ == 8) {
-                samples_[i] = sent_[i];
-            } else if (depth_ == 16) {
-                samples_[i] = sent_[2 * i + 1];  // in this machine's order: the high half is last
-            } else {
-                samples_[i] = sent_[i / 8] & (0x80 >> i % 8) ? 0 : 255;  // 1 is black
-            }
-        }
+    std::uint8_t sample(const std::uint8_t* row, std::size_t i) const {
+        if (depth_ == 8) return row[i];
+        if (depth_ == 16) return row[2 * i + 1];  // in this machine's order: the high half is last
+        return row[i / 8] & (0x80 >> i % 8) ? 0 : 255;  // 1 is black
     }
 
-    const int depth_;
-    const std::size_t channels_;
-    std::size_t sent_size_ = 0;
-    std::size_t count_ = 0;
-    std::vector<std::uint8_t> sent_;
-    std::vector<std::uint8_t> samples_;
+    const std::size_t depth_;
+    const std::int64_t height_;
+    const std::size_t row_size_;  // as it is sent
+    std::size_t samples_ = 0;     // in a row
+    Bytes sent_;
+    Image image_;
 };
 
 }  // namespace
@@ -147,12 +141,10 @@ bool Scanner::start_page(std::size_t pages_before) {
 }
 
 void Scanner::read_page(const std::string& path) {
-    SANE_Parameters page{};
-    check(sane_get_parameters(handle_, &page));
-    Rows rows(page);
-    PageFile file(path, {static_cast<std::uint32_t>(page.pixels_per_line), rows.channels(),
-                         horizontal_resolution_, vertical_resolution_});
-    std::vector<SANE_Byte> buffer(256 * 1024);
+    SANE_Parameters parameters{};
+    check(sane_get_parameters(handle_, &parameters));
+    Page page(parameters);
+    Bytes buffer(256 * 1024);
     Clock::time_point told{};
     for (;;) {
         SANE_Int size = 0;
@@ -160,17 +152,30 @@ void Scanner::read_page(const std::string& path) {
             sane_read(handle_, buffer.data(), static_cast<SANE_Int>(buffer.size()), &size);
         if (status == SANE_STATUS_EOF) break;
         check(cancelled_ ? SANE_STATUS_CANCELLED : status);
-        rows.add(buffer.data(), static_cast<std::size_t>(size), file);
+        page.add(ByteView(buffer).first(static_cast<std::size_t>(size)));
         if (size > 0 && Clock::now() - told > std::chrono::seconds(1)) {
             told = Clock::now();
             report_({.kind = DeviceReport::DataArrived});
         }
     }
-    const bool broke_off = page.lines > 0 && rows.count() < std::size_t(page.lines);
-    if (cancelled_ || broke_off || rows.count() == 0) {
+    if (cancelled_ || !page.is_whole()) {
         throw AppError("The scanner did not send the whole page.");
     }
-    file.finish();
+    write_page(page.image(), path);
+}
+
+void Scanner::write_page(const Image& page, const std::string& path) const {
+    try {
+        write_file(path, images::encode_jpeg(
+                             {page.width, page.height, page.channels,
+                              std::size_t{page.width} * page.channels, page.pixels.data(),
+                              horizontal_resolution_},
+                             {.quality = 90, .vertical_dots_per_inch = vertical_resolution_}));
+    } catch (const FileError& error) {
+        throw AppError(std::string("File error: ") + error.what());
+    } catch (const ImageError&) {
+        throw AppError("The scanned page is too large.");
+    }
 }
 
 }  // namespace orvan::scan

@@ -7,6 +7,7 @@
 #include <mutex>
 #include <string>
 
+#include "base/image.h"
 #include "options.h"
 
 namespace orvan::scan {
@@ -31,6 +32,7 @@ class Scanner {
     void scan_pages(const PageSettings& settings);
     bool start_page(std::size_t pages_before);  // false: there are no more
     void read_page(const std::string& path);
+    void write_page(const Image& page, const std::string& path) const;
     void end_scan();
 
     const Report report_;

@@ -94,8 +94,9 @@ class SlowScanner : public ScannerCommands {
         auto answer = std::async(std::launch::async, [this] { return scan(); });
         const auto has_begun = [this] {
             const std::filesystem::recursive_directory_iterator files(folder.path());
-            return std::ranges::any_of(
-                files, [](const auto& file) { return file.path().extension() == ".jpg"; });
+            return std::ranges::any_of(files, [](const auto& file) {
+                return file.path().filename().string().starts_with("orvanpdf-scan-");
+            });
         };
         while (!has_begun() &&
                answer.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready) {

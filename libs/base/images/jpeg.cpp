@@ -118,8 +118,9 @@ class JpegWriter {
         }
         if (image.dots_per_inch > 0) {
             jpeg_.density_unit = 1;  // inches
-            jpeg_.X_density = jpeg_.Y_density =
-                static_cast<UINT16>(std::lround(image.dots_per_inch));
+            const double down = settings.vertical_dots_per_inch;
+            jpeg_.X_density = static_cast<UINT16>(std::lround(image.dots_per_inch));
+            jpeg_.Y_density = down > 0 ? static_cast<UINT16>(std::lround(down)) : jpeg_.X_density;
         }
         jpeg_start_compress(&jpeg_, TRUE);
         while (jpeg_.next_scanline < jpeg_.image_height) {

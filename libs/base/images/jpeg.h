@@ -32,6 +32,7 @@ struct JpegSettings {
     bool smallest = false;
     // What four channels are: red, green, blue and an unused one, or CMYK, as JpegSamples has it.
     enum class FourChannels { RgbUnused, Cmyk, CmykWithAdobeMarker } four_channels{};
+    double vertical_dots_per_inch = 0;  // where these are others than those across
 };
 
 // Throws ImageError.
