@@ -215,30 +215,10 @@ std::vector<Rect> DrawnShapes::whole_rules() const {
     });
 }
 
-std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts) {
-    constexpr double least_side = 50;  // smaller ones are signs, logos and the like
-    constexpr std::size_t most_bars = 3000;
-    if (shapes.areas.size() > most_bars) return {};
-    std::vector<Rect> parts = shapes.drawings;
-    std::vector<Rect> bars;
-    for (const Rect& area : shapes.areas) {
-        const auto is_on = [&](const Rect& text) { return !text.intersected(area).empty(); };
-        if (std::ranges::none_of(texts, is_on)) bars.push_back(area);
-    }
-    // Bars grow from one axis, each as far as its amount.
-    for (const Rect& bar : bars) {
-        const auto stands_beside_others = [&](auto axis, auto end) {
-            return std::ranges::any_of(bars, [&](const Rect& other) {
-                return std::abs(other.*axis - bar.*axis) < thickest_rule &&
-                       std::abs(other.*end - bar.*end) > thickest_rule;
-            });
-        };
-        if (stands_beside_others(&Rect::bottom, &Rect::top) ||
-            stands_beside_others(&Rect::left, &Rect::right))
-            parts.push_back(bar);
-    }
+std::vector<Rect> find_figures(const DrawnShapes& shapes) {
     constexpr double gap = 20;
-    std::vector<Rect> figures = joined_areas(parts, gap);
+    constexpr double least_side = 50;  // smaller ones are signs, logos and the like
+    std::vector<Rect> figures = joined_areas(shapes.drawings, gap);
     std::erase_if(figures, [](const Rect& figure) {
         return std::min(figure.width(), figure.height()) < least_side;
     });

@@ -202,8 +202,8 @@ bool is_spaced_evenly(const WordRow& row, std::size_t word) {
 }
 
 // Whether the word and the one before it are cells, however near to each other. The rows around
-// tell: no blank is drawn there either, or both have an edge in common with others, though these
-// are not all as long. Where lines are drawn around cells, these part them.
+// tell: no blank is drawn there either, or both have an edge in common with others. Where lines are
+// drawn around cells, these part them.
 bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
     constexpr double farthest = 3;  // from row to row, in type sizes
     const Word &before = rows[row][word - 1], &own = rows[row][word];
@@ -214,7 +214,6 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
     constexpr int enough = 5;
     const auto are_near = [](double a, double b) { return std::abs(a - b) < same_place; };
     int count = 0;
-    bool differ = false;
     for (const int way : {-1, 1}) {
         double last = own.baseline;
         for (std::size_t i = row + way; i < rows.size(); i += way) {
@@ -234,10 +233,9 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
             const bool ends = are_near(its.edges.right, before.edges.right);
             // In a text, too, all words end a blank before the next one.
             count += are_parted ? 3 : begins ? 2 : ends ? 1 : 0;
-            differ |= are_parted || begins != ends;
         }
     }
-    return count >= enough && differ;
+    return count >= enough;
 }
 
 // Whether a line of words in the row has the same edges. The first one of a paragraph may stand
@@ -345,20 +343,6 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     return (has_edges || is_behind_sign(word)) && is_even + is_full + (filled > 0) >= 2;
 }
 
-// Whether the words below the two stand in different columns: then these are their headings.
-bool are_above_columns(const WordRow& below, const Word& before, const Word& word) {
-    const auto is_below = [](const Word& above) {
-        return [&](const Word& own) {
-            return own.edges.left < above.edges.right && own.edges.right > above.edges.left;
-        };
-    };
-    const auto next = std::ranges::find_if(below, is_below(word));
-    if (next == below.end()) return false;
-    const auto last = std::find_if(std::reverse_iterator(next), below.rend(), is_below(before));
-    return last != below.rend() && std::any_of(last.base(), std::next(next),
-                                               [](const Word& own) { return own.begins_column; });
-}
-
 // In legal papers a column of ")" or "§" parts the sides of the page. Unlike the marks of items,
 // many of them have nothing behind them.
 bool is_between_sides(const std::vector<WordRow>& rows, const Word& mark) {
@@ -371,7 +355,7 @@ bool is_between_sides(const std::vector<WordRow>& rows, const Word& mark) {
 }
 
 // Marks of items belong to the text behind them. Numbers may as well be a column of a table.
-bool is_mark_of(const WordRow& row, std::size_t text, bool may_be_number = true) {
+bool is_mark_of(const WordRow& row, std::size_t text) {
     const Word& mark = row[text - 1];
     // Letters side by side are crosses in the cells of a table, or the first ones of months.
     const bool are_letters = u_isalpha(mark.letters.back()) && row[text].letters.size() == 1;
@@ -379,9 +363,8 @@ bool is_mark_of(const WordRow& row, std::size_t text, bool may_be_number = true)
     if (gap_before(row, text - 1).width() <= widest_gap * mark.size) return false;
     const bool is_number = mark.letters.find_first_not_of(U"0123456789.") == mark.letters.npos &&
                            mark.letters.back() != U'.';
-    return !is_number ||
-           (may_be_number && text == 1 &&
-            std::ranges::count_if(row | std::views::drop(2), &Word::begins_column) < 2);
+    return !is_number || (text == 1 && std::ranges::count_if(row | std::views::drop(2),
+                                                             &Word::begins_column) < 2);
 }
 
 class Columns {
@@ -402,8 +385,6 @@ class Columns {
             mark(&Columns::is_surely_parted);
             mark(&Columns::has_white_before);
         }
-        for (std::size_t row = rows_.size(); row-- > 1;)
-            mark_headings(row - 1);
         return std::move(rows_);
     }
 
@@ -465,29 +446,6 @@ class Columns {
         return (is_far ||
                 ((is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word))) &&
                !is_in_stretched_line(rows_, row, word);
-    }
-
-    // They may stand nearer to each other than what is below them.
-    void mark_headings(std::size_t row) {
-        constexpr double least_blanks = 2;
-        for (std::size_t i = 1; i < rows_[row].size(); ++i) {
-            const Word& before = rows_[row][i - 1];
-            Word& word = rows_[row][i];
-            word.begins_column =
-                word.begins_column ||
-                (gap_before(rows_[row], i).width() > least_blanks * word.blank &&
-                 !is_dots(before) && !is_dots(word) && has_columns_below(row, before, word) &&
-                 !is_mark_of(rows_[row], i, false) && !is_in_stretched_line(rows_, row, i));
-        }
-    }
-
-    bool has_columns_below(std::size_t row, const Word& before, const Word& word) const {
-        constexpr double farthest = 3;  // type sizes
-        for (std::size_t i = row + 1; i < rows_.size(); ++i) {
-            if (word.baseline - rows_[i].front().baseline > farthest * word.size) return false;
-            if (are_above_columns(rows_[i], before, word)) return true;
-        }
-        return false;
     }
 
     std::vector<WordRow> rows_;

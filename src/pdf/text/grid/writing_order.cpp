@@ -53,25 +53,16 @@ bool holds_number(const TextLine* line) {
     });
 }
 
-bool has_heading(const auto& lines) {
-    const LineShape &first = lines.front()->shape, &next = lines[1]->shape;
-    return first.is_bold != next.is_bold || !are_of_one_size(first.size, next.size);
-}
-
 // Names in a column, and beside them what is said of each. Unlike these, addresses hold numbers.
 bool are_names(const auto& column, const auto& beside) {
     constexpr std::size_t fewest = 3;
-    const auto are_sentences = [](const auto& lines) {
-        const auto goes_on = [](const TextLine* line, const TextLine* next) {
-            return line->shape.is_unfinished(next->shape);
-        };
-        return std::ranges::adjacent_find(lines, goes_on) != lines.end();
+    const auto goes_on = [](const TextLine* line, const TextLine* next) {
+        return line->shape.is_unfinished(next->shape);
     };
     return column.size() >= fewest && std::ranges::equal(column, beside, are_in_one_row) &&
-           !has_heading(column) && !has_heading(beside) &&
            std::ranges::none_of(column, holds_number) &&
-           std::ranges::any_of(beside, holds_number) && !are_sentences(column) &&
-           !are_sentences(beside);
+           std::ranges::any_of(beside, holds_number) &&
+           std::ranges::adjacent_find(beside, goes_on) == beside.end();
 }
 
 // Of which the next column's cell was written next. The lines are in the order of writing.

@@ -20,8 +20,6 @@ constexpr double least_indent = 0.5;
 // Where no running text tells how far its lines stand apart.
 constexpr double widest_leading = 1.6;
 
-constexpr double widest_blank = 0.35;  // of the type's size
-
 // How far lines of running text stand apart on the page, by the size of their type.
 using UsualDistances = std::map<long, double>;
 
@@ -61,15 +59,10 @@ std::set<int> find_marked_texts(const std::vector<Passage>& passages) {
 }
 
 // Many programs leave the blank at the end of a line that they broke, and none where its writer
-// ended it. What stands behind the lines of a page, where these tell which of both it was:
+// ended it. Where the lines of a page have such blanks:
 struct EndBlanks {
     bool behind_broken = false;
     bool behind_ended = false;
-    bool none_behind_broken = false;
-    bool none_without_room = false;  // it would have reached over the edge
-
-    bool tell_breaks() const { return behind_broken && !behind_ended; }
-    bool tell_ends() const { return tell_breaks() && !none_behind_broken; }
 };
 
 // The lines of one passage, and where a reader sees new paragraphs among them.
@@ -103,8 +96,8 @@ class Reading {
         for (std::size_t i = first + 1; i < end; ++i) {
             const LineShape& above = lines_[i - 1];
             const LineShape& here = lines_[i];
-            if (const std::optional<bool> told = told_by_blank(i)) {
-                odds *= *told ? 1e-2 : 1e4;
+            if (is_broken_before(i)) {
+                odds /= 100;
                 continue;
             }
             const bool goes_on =
@@ -137,20 +130,16 @@ class Reading {
 
     // Whether the line goes on with the text of the one above it, where the page tells.
     std::optional<bool> goes_on_above(std::size_t line) const {
-        if (const std::optional<bool> told = told_by_blank(line)) return told;
-        if (marked_texts_.empty() || line == 0 || line >= lines_.size()) return std::nullopt;
+        if (line == 0) return std::nullopt;
+        if (is_broken_before(line)) return true;
+        if (marked_texts_.empty()) return std::nullopt;
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
         if (above.last_piece < 0 || here.first_piece < 0) return std::nullopt;
-        const bool flows = flows_into(line);
+        if (above.last_piece != here.first_piece) return false;
         // A text may have lines that its writer ended.
-        if (above.last_piece == here.first_piece)
-            return flows && marked_texts_.contains(above.last_piece) ? std::optional(true)
-                                                                     : std::nullopt;
-        // Words that look otherwise, and links, are pieces of their own.
-        const bool may_go_on = flows && above.is_unfinished(here) &&
-                               (above.is_long() || above.last_look != here.first_look);
-        return may_go_on ? std::nullopt : std::optional(false);
+        const bool goes_on = marked_texts_.contains(above.last_piece) && flows_into(line);
+        return goes_on ? std::optional(true) : std::nullopt;
     }
 
     void collect(std::map<long, std::vector<double>>& distances) const {
@@ -203,16 +192,10 @@ class Reading {
 
   private:
     void look_behind(const LineShape& line, const LineShape& next, double edge) {
+        if (!line.ends_blank) return;
         const bool is_full = line.flows_into(next, edge);
-        const bool is_broken = line.is_unfinished(next);
-        const bool had_room = edge - line.right > widest_blank * line.size;
-        if (line.ends_blank) {
-            blanks_.behind_broken |= is_full && is_broken;
-            blanks_.behind_ended |= !is_full;
-        } else if (is_broken) {
-            blanks_.none_behind_broken |= had_room && line.is_long();
-            blanks_.none_without_room |= !had_room;
-        }
+        blanks_.behind_broken |= is_full && line.is_unfinished(next);
+        blanks_.behind_ended |= !is_full;
     }
 
     // Lines that end together though their blanks differ were stretched to that edge.
@@ -226,16 +209,9 @@ class Reading {
         return most - least > 0.05 * line.size;
     }
 
-    std::optional<bool> told_by_blank(std::size_t line) const {
-        if (!blanks_.tell_breaks() || line == 0 || line >= lines_.size()) return std::nullopt;
-        const LineShape& above = lines_[line - 1];
-        if (above.ends_blank) return true;
-        const bool had_room =
-            edge_near(line) - above.right > widest_blank * above.size ||
-            (!above.is_long() &&
-             (!blanks_.none_without_room || std::ranges::none_of(lines_, &LineShape::ends_blank)));
-        const bool needs_none = above.last == '-' || lines_[line].begins_caseless;
-        return blanks_.tell_ends() && had_room && !needs_none ? std::optional(false) : std::nullopt;
+    // Whether the blank in front of it says so.
+    bool is_broken_before(std::size_t line) const {
+        return blanks_.behind_broken && !blanks_.behind_ended && lines_[line - 1].ends_blank;
     }
 
     // Only lines near by tell how far the text reaches.
@@ -250,17 +226,7 @@ class Reading {
 
     // The line above the given one.
     bool flows_into(std::size_t line) const {
-        if (const std::optional<bool> told = told_by_blank(line)) return *told;
-        const LineShape& above = lines_[line - 1];
-        // Text may run around a picture. Lines that begin and end together are full; two alone may
-        // do so by chance.
-        for (std::size_t i = line < 3 ? 0 : line - 3; i < line && i + 3 <= lines_.size(); ++i) {
-            const std::span three = std::span(lines_).subspan(i, 3);
-            if (spread(three, &LineShape::left) < same_place &&
-                spread(three, &LineShape::right) < edge_slack * above.size)
-                return true;
-        }
-        return above.flows_into(lines_[line], edge_near(line));
+        return is_broken_before(line) || lines_[line - 1].flows_into(lines_[line], edge_near(line));
     }
 
     bool is_apart(std::size_t line, const UsualDistances& distances) const {

@@ -24,21 +24,6 @@ bool is_page_number(std::u32string_view text) {
     return digits > 0 && digits <= 8 && others <= 12;
 }
 
-// A sentence may name any: only one at its end counts.
-bool names_number(std::u32string_view text, std::size_t number, bool is_sentence) {
-    const std::u32string digits = code_points(std::to_string(number));
-    const auto is_digit = [&](std::size_t i) {
-        return i < text.size() && text[i] >= '0' && text[i] <= '9';
-    };
-    for (std::size_t at = text.find(digits); at != text.npos; at = text.find(digits, at + 1)) {
-        const std::size_t end = at + digits.size();
-        if (!is_digit(end) && (at == 0 || !is_digit(at - 1)) &&
-            (!is_sentence || text.find_first_not_of(U' ', end) == text.npos))
-            return true;
-    }
-    return false;
-}
-
 // How high the bands, logos and pictures reach that run off the lower edge of the sheet.
 double printed_foot(const Surroundings& page) {
     constexpr double highest = 0.16;  // of the page: more than that is the ground of its text
@@ -140,12 +125,10 @@ class EdgeSearch {
                              std::views::transform([](const TextLine& l) { return l.shape.size; }));
         const bool is_cell = paragraph.lines.front().is_cell;
         if (paragraph.lines.size() == 1 && !is_cell && piece.begin < 0.16 * paper_.height()) {
-            const bool is_sentence = places_[index].kind == TextKind::Running;
             std::u32string text;
             for (const PlacedText& part : paragraph.lines.front().texts)
                 text += code_points(part.run.text);
-            piece.is_number =
-                is_page_number(text) || names_number(text, page_.around.page_number, is_sentence);
+            piece.is_number = is_page_number(text);
         }
         piece.is_short =
             !is_cell && std::ranges::none_of(places_[index].lines, &LinePlace::flows_on);
@@ -189,8 +172,8 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
     const double size = page.usual_size;
     // Some printers reach no further.
     constexpr double least_margin = 14;
-    double foot = std::max(page.around.paper.bottom + least_margin,
-                           printed_foot(page.around) + 0.5 * size);
+    double foot =
+        std::max(page.around.paper.bottom + least_margin, printed_foot(page.around) + 0.5 * size);
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
         const LinePlace& first = places[block].lines.front();

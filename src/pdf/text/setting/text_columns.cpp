@@ -71,13 +71,6 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const Surroundings&
     constexpr double highest_mark = 30;
     for (const Rect& ground : around.shapes.grounds) {
         if (ground.height() > highest_mark) add(ground, Kind::Box);
-        // Cells may have no lines, but grounds that people can tell apart.
-        for (const Rect& next : around.shapes.grounds) {
-            const double bottom = std::max(ground.bottom, next.bottom);
-            const double top = std::min(ground.top, next.top);
-            if (std::abs(next.left - ground.right) < thickest_rule && top > bottom)
-                add({ground.right, bottom, next.left, top}, Kind::Drawn);
-        }
     }
 }
 

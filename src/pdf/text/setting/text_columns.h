@@ -11,8 +11,7 @@ namespace orvan::pdf {
 
 // What stands around the texts that run one way, on the page turned for them.
 struct Surroundings {
-    Rect paper;                   // as far as it is seen
-    std::size_t page_number = 0;  // from 1
+    Rect paper;  // as far as it is seen
     DrawnShapes shapes;
 };
 

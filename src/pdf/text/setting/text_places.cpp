@@ -274,12 +274,7 @@ void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
 
 // Words and figures in a drawing, and those at its axes. Sentences near it are none.
 void find_figure_texts(const PageSetting& page, std::vector<TextPlace>& places) {
-    std::vector<Rect> texts;
-    for (const Paragraph& paragraph : page.paragraphs) {
-        for (const TextLine& line : paragraph.lines)
-            texts.push_back(body_of(line));
-    }
-    for (Rect figure : find_figures(page.around.shapes, texts)) {
+    for (Rect figure : find_figures(page.around.shapes)) {
         const Rect drawn = figure;
         if (drawn.area() > page.around.paper.area() / 2) continue;  // the page's own ground
         std::vector<TextPlace*> own;
