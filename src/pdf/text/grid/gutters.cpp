@@ -50,7 +50,7 @@ std::vector<WordRow> find_word_rows(std::vector<Word> words) {
     std::vector<WordRow> rows;
     for (const TextRow& found : find_rows(std::move(rooms))) {
         WordRow& row = rows.emplace_back();
-        for (const std::size_t place : found.texts) {
+        for (const std::size_t place : found) {
             Word& word = words[place];
             const bool is_covered = !row.empty() && lies_on(row.back(), word);
             if (row.empty() || !(is_covered || goes_on(row.back(), word))) {

@@ -5,7 +5,6 @@
 #include <functional>
 #include <iterator>
 
-#include "table_cells.h"
 #include "writing_order.h"
 
 namespace orvan::pdf {
@@ -153,20 +152,6 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
     return begins.size() > 1 && highest - lowest < slack;
 }
 
-// Notes stand beside the text that they are about, and texts in two languages go on together: the
-// shorter side waits. No column does so.
-bool wait_for_each_other(const PagePieces& columns) {
-    const auto waits = [](const PagePieces& row) {
-        const Parts sides = columns_of(row, Unit::Text);
-        return !are_on_one_line(around(sides.front()).bottom, around(sides.back()).bottom,
-                                row.front().size);
-    };
-    const Parts rows = rows_of(columns, Unit::Text);
-    return std::any_of(rows.begin(), std::prev(rows.end()), waits) &&
-           std::ranges::all_of(
-               rows, [](const PagePieces& row) { return begin_together(row, Unit::Text); });
-}
-
 PagePieces both(const PagePieces& a, const PagePieces& b) {
     PagePieces all = a;
     std::ranges::copy(b, std::back_inserter(all));
@@ -298,15 +283,10 @@ class PageParts {
         Parts parts;  // one: no straight line goes between the texts
     };
 
-    // Along the way that the page is read.
-    Edges edges_around(const PagePieces& pieces) const {
-        const Rect room = around(pieces);
-        return Edges{room.left, room.right}.turned(right_to_left_);
-    }
-
     // Also beside nothing but white: columns need not end together.
     void keep_before(const PagePieces& column, const PagePieces& next) {
-        const double begin = edges_around(next).left;
+        const Rect room = around(next);
+        const double begin = Edges{room.left, room.right}.turned(right_to_left_).left;
         for (const PagePiece& text : column) {
             for (LinePlace& line : places_[text.index].lines) {
                 const float end = static_cast<float>(begin - 0.4 * line.size);
@@ -325,7 +305,6 @@ class PageParts {
         Parts apart = join(columns, [&](const PagePieces& before, const PagePieces& column) {
             const PagePieces neighbours = both(columns_of(before, unit).back(), column);
             const double gutter = around(column).left;
-            if (wait_for_each_other(neighbours)) return true;
             if (!are_of_ruled_table(neighbours) &&
                 written_.parts(lines_of(before), lines_of(column)))
                 return false;

@@ -1,11 +1,11 @@
-#include "table_cells.h"
-
 #include <algorithm>
 #include <iterator>
 #include <optional>
 #include <set>
 #include <span>
 #include <utility>
+
+#include "page_parts.h"
 
 namespace orvan::pdf {
 

@@ -53,7 +53,7 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
     auto number = numbers.begin();
     for (std::size_t row = 0; row < rows.size(); ++row) {
         const bool is_counted = number != numbers.end() && number->row == row;
-        const std::span texts = std::span(rows[row].texts).subspan(is_counted ? 1 : 0);
+        const std::span texts = std::span(rows[row]).subspan(is_counted ? 1 : 0);
         if (!texts.empty() && all[texts.front()].room.left < margin) return false;
         if (!is_counted) continue;
         ++number;
@@ -83,7 +83,7 @@ Paragraph take_line_numbers(std::vector<PlacedText>& texts) {
     const std::vector<TextRow> rows = find_rows(std::move(rooms));
     std::vector<Number> outer;
     for (std::size_t row = 0; row < rows.size(); ++row) {
-        const PlacedText& text = texts[rows[row].texts.front()];
+        const PlacedText& text = texts[rows[row].front()];
         if (const auto value = line_number_in(text.run)) outer.push_back({&text, row, *value});
     }
     if (outer.empty()) return {};
