@@ -102,7 +102,7 @@ export class TextLine {
     if (here === undefined) return 1;
     for (const step of [1, -1]) {
       for (let other = place + step; other >= this.start && other < this.end; other += step) {
-        const middle = this.#middle(other) ?? here;
+        const middle: number = this.#middle(other) ?? here;
         if (middle !== here) return middle > here === step > 0 ? 1 : -1;
       }
     }

@@ -76,7 +76,7 @@ class ShapeReader {
         Figure figure;
         for (int i = 0; i <= count; ++i) {
             constexpr int curve = 1, begin = 2;
-            FPDF_PATHSEGMENT segment = i < count ? FPDFPath_GetPathSegment(path, i) : nullptr;
+            FPDF_PATHSEGMENT segment = FPDFPath_GetPathSegment(path, i);
             const int type = segment ? FPDFPathSegment_GetType(segment) : begin;
             if (type == begin) {
                 if (!add_figure(figure, is_stroked ? parts.frames : areas, is_stroked, parts))
@@ -131,7 +131,7 @@ class ShapeReader {
         for (const Point& point : line)
             around = united(around, {point.x, point.y, point.x, point.y});
         // What leads round a corner lies on the sides as well, or comes very near to them.
-        const double round = std::max(straight, 0.075 * std::min(around.width(), around.height()));
+        const double round = 0.075 * std::min(around.width(), around.height());
         const auto is_on_side = [&](const Point& point) {
             return std::min({point.x - around.left, around.right - point.x, point.y - around.bottom,
                              around.top - point.y}) < round;

@@ -85,7 +85,7 @@ double usual_blank(const std::vector<WordRow>& rows) {
     for (const WordRow& row : rows) {
         for (std::size_t i = 1; i < row.size(); ++i) {
             const double gap = gap_before(row, i).width() / row[i].size;
-            if (gap > widest_kern && gap < 1 && !row[i - 1].is_figure) gaps.push_back(gap);
+            if (gap < 1 && !row[i - 1].is_figure) gaps.push_back(gap);
         }
     }
     if (gaps.empty()) return 0.28;
@@ -110,7 +110,7 @@ void find_blanks(std::vector<WordRow>& rows) {
             for (std::size_t i = first; i < end; ++i) {
                 Word& word = row[i];
                 if (word.blank == 0) word.blank = usual * word.size;
-                word.text_blank = is_even ? std::max(word.blank, most) : word.blank;
+                word.text_blank = is_even ? most : word.blank;
             }
         }
     }
@@ -176,18 +176,12 @@ double white_through(const std::vector<WordRow>& rows, std::size_t row, std::siz
     return white;
 }
 
-// Whether a blank is drawn between the word and the one before it.
-bool has_blank_before(const WordRow& row, std::size_t word) {
-    return row[word].blanks_before > 0 ||
-           (is_right_to_left(row[word].letters[0]) && row[word - 1].blanks_before > 0);
-}
-
 // Programs that draw the blanks between words draw none between cells. Where they leave one out,
 // they leave just its room.
 bool is_without_blank(const WordRow& row, std::size_t word) {
     constexpr double rounding = 0.01;  // type sizes
     const Word& own = row[word];
-    return own.font && own.font == row[word - 1].font && !has_blank_before(row, word) &&
+    return own.font && own.font == row[word - 1].font && own.blanks_before == 0 &&
            std::abs(gap_before(row, word).width() - own.blank) > rounding * own.size;
 }
 
@@ -196,8 +190,8 @@ bool is_spaced_evenly(const WordRow& row, std::size_t word) {
     constexpr int fewest = 4;
     int alike = 0;
     for (std::size_t i = 1; i < row.size(); ++i)
-        alike += !row[i].is_figure && are_alike(gap_before(row, i).width(),
-                                                gap_before(row, word).width(), row[word].size);
+        alike +=
+            are_alike(gap_before(row, i).width(), gap_before(row, word).width(), row[word].size);
     return alike >= fewest;
 }
 
@@ -208,7 +202,7 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
     constexpr double farthest = 3;  // from row to row, in type sizes
     const Word &before = rows[row][word - 1], &own = rows[row][word];
     const Edges gap = gap_before(rows[row], word);
-    const bool is_blank = has_blank_before(rows[row], word) && gap.width() < 1.2 * own.blank;
+    const bool is_blank = own.blanks_before > 0 && gap.width() < 1.2 * own.blank;
     if (own.cell || !u_isalnum(own.letters[0]) || is_blank) return false;
     const bool has_none = is_without_blank(rows[row], word) && !is_spaced_evenly(rows[row], word);
     constexpr int enough = 5;
@@ -245,7 +239,7 @@ bool has_line_between(const WordRow& row, const Edges& edges, double size) {
     const double slack = edge_slack * size;
     // In front of a column not yet known, a gap is wide.
     const auto ends = [&](std::size_t word) {
-        return word == 0 || word == row.size() || row[word].begins_column ||
+        return word == row.size() || row[word].begins_column ||
                gap_before(row, word).width() > widest_gap * row[word].size;
     };
     double begin = 0;
@@ -293,8 +287,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     const auto is_behind_sign = [&](std::size_t i) {
         const double own = gap_before(words, i).width();
         const std::u32string& before = words[i - 1].letters;
-        const bool is_broken = before.size() > 1 && before.back() == '-';
-        return gaps.size() > 2 && u_ispunct(before.back()) && !is_broken && own > usual &&
+        return gaps.size() > 2 && u_ispunct(before.back()) && own > usual &&
                own < 3 * usual - words[i].blank + 0.05 * size;
     };
     bool is_even = last > first + 1, is_sentence = is_even;
@@ -432,7 +425,7 @@ class Columns {
         if (is_dots(own)) return false;
         const double gap = gap_before(words, word).width();
         const double size = std::max(before.size, own.size);
-        const bool is_blank = gap < 1.2 * std::max(own.drawn_blank, own.blank);
+        const bool is_blank = gap < 1.2 * own.drawn_blank;
         // Numbers that stand apart are two. What has signs between its thousands has no blanks.
         const bool are_numbers = u_isdigit(before.letters.back()) && u_isdigit(own.letters[0]);
         const bool has_signs = before.letters.find_first_of(U",.") != before.letters.npos;

@@ -37,8 +37,7 @@ Unit unit_of(const PagePieces& pieces) {
 
 // That the piece takes up among the others. Lines between two cells belong to neither.
 Rect room_of(const PagePiece& piece, Unit unit) {
-    const std::optional<Rect>& drawn =
-        unit == Unit::Table && piece.table ? piece.table : piece.cell;
+    const std::optional<Rect>& drawn = unit == Unit::Table ? piece.table : piece.cell;
     if (unit == Unit::Text || !drawn) return piece.bounds;
     return {drawn->left + thickest_rule, drawn->bottom + thickest_rule,
             drawn->right - thickest_rule, drawn->top - thickest_rule};
@@ -128,10 +127,9 @@ bool stand_in_rows(PagePieces pieces, double gutter) {
             const bool are_of_one_table = piece.table && piece.table == other.table;
             if (are_of_one_table || is_behind(piece, gutter) == is_behind(other, gutter)) continue;
             const auto [fewest, most] = std::minmax(piece.lines, other.lines);
-            const bool are_texts = piece.is_running && other.is_running && most > 1;
             const bool are_alike = fewest == 1 || fewest == most;
             const bool are_apart = (piece.table && other.table) || !share_line(piece, other);
-            const int vote = are_apart ? -1 : are_texts || !are_alike ? 0 : 1;
+            const int vote = are_apart ? -1 : are_alike;
             for (const std::size_t own : {i, j})
                 votes[own] = votes[own].value_or(0) + vote;
         }
@@ -150,6 +148,20 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
     const auto [lowest, highest] = std::ranges::minmax(begins);
     const double slack = unit == Unit::Table ? 1.5 * pieces.front().size : 1;
     return begins.size() > 1 && highest - lowest < slack;
+}
+
+// Notes stand beside the text that they are about, and texts in two languages go on together: the
+// shorter side waits. No column does so.
+bool wait_for_each_other(const PagePieces& columns) {
+    const auto waits = [](const PagePieces& row) {
+        const Parts sides = columns_of(row, Unit::Text);
+        return !are_on_one_line(around(sides.front()).bottom, around(sides.back()).bottom,
+                                row.front().size);
+    };
+    const Parts rows = rows_of(columns, Unit::Text);
+    return std::any_of(rows.begin(), std::prev(rows.end()), waits) &&
+           std::ranges::all_of(
+               rows, [](const PagePieces& row) { return begin_together(row, Unit::Text); });
 }
 
 PagePieces both(const PagePieces& a, const PagePieces& b) {
@@ -241,12 +253,9 @@ class PageParts {
                        rule.top < top;
             });
             if (columns.size() == 1 || are_parted) return false;
-            const auto begins_here = [&](const PagePieces& column) {
-                return before.size() > 1 && around(column).top <= bottom;
-            };
-            const bool are_columns = follow_each_other(
-                join(columns, [&](const PagePieces& column, const PagePieces& next) {
-                    return begins_here(column) || begins_here(next);
+            const bool are_columns =
+                follow_each_other(join(columns, [&](const PagePieces&, const PagePieces& column) {
+                    return before.size() > 1 && around(column).top <= bottom;
                 }));
             const bool are_rows = (before.size() == 1 || follow_each_other(before)) &&
                                   follow_each_other({above, row});
@@ -260,12 +269,9 @@ class PageParts {
     // What no line parts inside is no table, but a box for all that stands there.
     bool are_of_ruled_table(const PagePieces& pieces) const {
         const std::optional<Rect>& table = pieces.front().table;
-        return table &&
-               std::ranges::all_of(pieces,
-                                   [&](const PagePiece& piece) { return piece.table == table; }) &&
-               std::ranges::any_of(rules_, [&](const Rect& rule) {
-                   return rule.width() > rule.height() && rule.left < table->right &&
-                          rule.right > table->left && rule.top < table->top - thickest_rule &&
+        return table && std::ranges::any_of(rules_, [&](const Rect& rule) {
+                   return rule.width() > rule.height() && rule.right > table->left &&
+                          rule.top < table->top - thickest_rule &&
                           rule.bottom > table->bottom + thickest_rule;
                });
     }
@@ -305,6 +311,7 @@ class PageParts {
         Parts apart = join(columns, [&](const PagePieces& before, const PagePieces& column) {
             const PagePieces neighbours = both(columns_of(before, unit).back(), column);
             const double gutter = around(column).left;
+            if (wait_for_each_other(neighbours)) return true;
             if (!are_of_ruled_table(neighbours) &&
                 written_.parts(lines_of(before), lines_of(column)))
                 return false;
@@ -401,7 +408,7 @@ PagePiece piece_of(const TextPlace& place, bool right_to_left, std::size_t index
             first.size,
             place.lines.size(),
             index,
-            holds_sentences(place.kind) || place.kind == TextKind::Mark,
+            holds_sentences(place.kind),
             place.figure ? place.figure : place.cell,
             {},
             place.part};

@@ -26,7 +26,7 @@ struct PagePiece {
     double size = 0;  // of the type
     std::size_t lines = 0;
     std::size_t index = 0;       // for whoever asks
-    bool is_running = false;     // goes on over several rows: sentences, and marks between columns
+    bool is_running = false;     // sentences go on over several rows
     std::optional<Rect> cell{};  // that is drawn around it, or the figure that it is in
     // Around the cells of its table, where something else stands beside that.
     std::optional<Rect> table{};

@@ -34,7 +34,7 @@ std::vector<Word> words_of(const DrawnText& text) {
         if (!character.is_seen) continue;
         const Rect room = turn.bounds(character.advance);
         if (draws_nothing(character)) {
-            if (character.code == U' ') own_blank = std::max(own_blank, room.width());
+            own_blank = std::max(own_blank, room.width());
             blank = room;
             ++blanks;
             continue;
@@ -44,8 +44,7 @@ std::vector<Word> words_of(const DrawnText& text) {
         if (words.empty() || blanks > 0) {
             // PDFium adds blanks without width: at the end of a gap, or where a drawn one begins.
             const bool is_drawn = blank.width() > 0 || room.left - blank.left > 0.15 * size;
-            if (blanks == 1 && is_drawn && gap < most_stretched * size)
-                widest_blank = std::max(widest_blank, gap);
+            if (is_drawn && gap < most_stretched * size) widest_blank = std::max(widest_blank, gap);
             const double baseline = turn.apply(character.origin).y;
             words.push_back({{}, {room.left, room.right}, baseline, size});
             if (is_drawn) words.back().blanks_before = blanks;
@@ -150,15 +149,13 @@ class TextParts {
                 word.font = font;
                 if (&word == &words.front() && is_behind_blank)
                     word.blanks_before = std::max(word.blanks_before, 1);
-                const bool is_near =
-                    last && are_on_one_line(last->baseline, word.baseline, word.size) &&
-                    std::abs(word.edges.left - last->edges.right - word.size / 2) < word.size / 2;
+                const bool is_near = last && std::abs(word.edges.left - last->edges.right -
+                                                      word.size / 2) < word.size / 2;
                 if (is_near) blanks[font] += word.blanks_before > 0 ? 1 : -1;
                 last = word;
             }
             // PDFium tells nothing of a blank that is drawn alone.
-            is_behind_blank = words.empty() || (draws_nothing(text.characters.back()) &&
-                                                !text.characters.back().advance.empty());
+            is_behind_blank = words.empty() || draws_nothing(text.characters.back());
         }
         for (Word& word : words_ | std::views::join) {
             if (blanks[word.font] <= 0) word.font = nullptr;

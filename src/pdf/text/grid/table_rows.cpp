@@ -108,8 +108,7 @@ bool begin_together(const Rows& rows, const TextLine* line, const TextLine* othe
         return left_of(std::ranges::min(row, {}, left_of));
     };
     const Column &own = rows.at(line->row), &others = rows.at(other->row);
-    return std::min(own.size(), others.size()) > 1 &&
-           std::abs(begin(own) - begin(others)) < same_place;
+    return others.size() > 1 && std::abs(begin(own) - begin(others)) < same_place;
 }
 
 // Lines below each other, and what the amounts in them and beside them tell about their rows.
@@ -152,11 +151,9 @@ class ColumnLines {
     // gap. What was written as one text beside a table, such as an address, has none.
     void add(const Table& table, bool is_beside) {
         for (const Step& step : table.steps) {
-            if (is_elsewhere(step)) continue;
             std::size_t first = find(step.above);
             if (first > 0 && !has_line_at(step.above)) --first;
             const std::size_t last = find(step.below);
-            if (first >= last) continue;
             for (std::size_t line = first; line <= last && line < shapes_.size(); ++line)
                 is_in_table_[line] = true;
             std::optional<std::size_t> best;
@@ -206,8 +203,7 @@ class ColumnLines {
             const bool is_below_cell = line > 0 && lines_[line - 1]->is_cell;
             // The last row may have as many lines as the others. Above and below a table the page
             // goes on.
-            const bool is_rest =
-                line > 0 && (goes_on(line) || (is_below_cell && line < row + longest));
+            const bool is_rest = line > 0 && (goes_on(line) || line < row + longest);
             if (is_in_table_[line] != is_below_cell && !is_rest) lines_[line]->begins_row = true;
             lines_[line]->is_cell |= is_in_table_[line] || (is_below_cell && is_rest);
             if (!lines_[line]->begins_row) continue;
@@ -246,9 +242,7 @@ void add_word_tables(const Column& column, const Column& beside, const Rows& row
     constexpr double widest_leading = 1.25;  // type sizes
     constexpr std::size_t fewest = 2, fewest_close = 5;
     const double edge = beside.front()->shape.left;
-    if (std::min(column.size(), beside.size()) <= fewest || column[0]->shape.left >= edge ||
-        column[0]->cell != beside[0]->cell)
-        return;
+    if (std::min(column.size(), beside.size()) <= fewest || column[0]->shape.left >= edge) return;
     const ColumnLines others(beside, rows);
     const bool are_dates =
         std::ranges::all_of(column, [](const TextLine* line) { return line->shape.begins_digit; });
@@ -261,11 +255,10 @@ void add_word_tables(const Column& column, const Column& beside, const Rows& row
              (!above.is_unfinished(below) && !above.flows_into(below, edge - above.size))))
             steps.push_back({above.baseline, below.baseline});
     }
-    const auto close = std::ranges::partition(steps, [&](const Step& step) {
+    const auto is_far = [&](const Step& step) {
         return step.above - step.below > widest_leading * column[0]->shape.size;
-    });
-    const bool are_apart = steps.size() - close.size() >= fewest;
-    if (are_apart) steps.erase(close.begin(), close.end());
+    };
+    const bool are_apart = std::ranges::count_if(steps, is_far) >= std::ptrdiff_t{fewest};
     if ((are_apart || are_dates || steps.size() >= fewest_close) &&
         3 * (steps.size() + 1) > 2 * column.size())
         tables.push_back({steps});
@@ -299,7 +292,7 @@ void mark_table_rows(const std::vector<Column>& columns) {
         };
         ColumnLines own(column, rows);
         for (const Table& table : tables) {
-            if (own.shares(table) && !holds(table)) own.add(table, true);
+            if (own.shares(table)) own.add(table, true);
         }
         own.leave_running_text();
         for (const Table& table : tables) {

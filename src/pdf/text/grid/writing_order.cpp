@@ -12,8 +12,7 @@ namespace {
 
 // Some programs write the marks of all items after the texts behind them.
 std::size_t time_of(const TextLine* line) {
-    const bool has_mark = line->shape.begins_item || line->shape.begins_bullet;
-    return line->texts[has_mark && line->texts.size() > 1 ? 1 : 0].painted;
+    return line->texts[line->shape.begins_item && line->texts.size() > 1 ? 1 : 0].painted;
 }
 
 double baseline_of(const TextLine* line) {
@@ -30,11 +29,6 @@ bool is_of_words(const TextLine* line) {
 
 bool holds_words(const WritingOrder::Lines& lines) {
     return std::ranges::any_of(lines, is_of_words);
-}
-
-// A column of a table may be written by itself, but then it holds numbers, too.
-bool holds_mostly_words(const auto& lines) {
-    return 2 * std::ranges::count_if(lines, is_of_words) > std::ssize(lines);
 }
 
 // It says what stands beside it.
@@ -88,9 +82,8 @@ std::size_t first_beside(const Text& text, const Text& next) {
     const auto middle = [](const Text& own) {
         return baseline_of(own.front()) + baseline_of(own.back());
     };
-    const auto line = std::ranges::find_if(text, [&](const TextLine* own) {
-        return are_in_one_row(own, next.front()) && !are_below_each_other(own, next.front());
-    });
+    const auto line = std::ranges::find_if(
+        text, [&](const TextLine* own) { return are_in_one_row(own, next.front()); });
     const bool is_centred = std::abs(middle(text) - middle(next)) < 2 * same_place;
     return line == text.end() || is_centred ? 0 : static_cast<std::size_t>(line - text.begin());
 }
@@ -197,7 +190,6 @@ void mark_rows(const std::vector<Text>& written) {
 
 void mark_written_on(std::vector<TextLine*> lines) {
     std::ranges::stable_sort(lines, {}, time_of);
-    const bool is_by_rows = rows_across(lines).size() > 1;
     const std::vector<Text> texts = find_texts(lines);
     for (std::size_t i = 0; i < texts.size(); ++i) {
         // What stands beside a text was written before it or after it.
@@ -206,7 +198,6 @@ void mark_written_on(std::vector<TextLine*> lines) {
         const bool goes_up = next && is_above(next, texts[i].back());
         const bool ends_row = next && are_in_one_row(next, texts[i].back());
         if (ends_row || (!was_below && !goes_up)) continue;
-        if (!is_by_rows && !holds_mostly_words(texts[i])) continue;
         for (TextLine* line : texts[i].subspan(1))
             line->is_written_on = true;
     }
@@ -214,10 +205,8 @@ void mark_written_on(std::vector<TextLine*> lines) {
     for (std::size_t i = 1; i < texts.size(); ++i) {
         if (!are_names(texts[i - 1], texts[i])) continue;
         for (const Text& column : {texts[i - 1], texts[i]}) {
-            for (TextLine* line : column) {
-                line->begins_row = true;
+            for (TextLine* line : column)
                 line->is_rest_of_cell = line->is_written_on = false;
-            }
         }
     }
 }
@@ -260,9 +249,7 @@ bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
     if (count(column) < 2 || count(beside) < 2) return false;
     // A single row of a table may have several lines in its cells.
     if (const auto rows = count(rows_)) return rows > 1;
-    const bool is_by_rows =
-        rows_.size() > 1 || (holds_mostly_words(column) && holds_mostly_words(beside));
-    return is_by_rows && holds_words(column) && holds_words(beside);
+    return holds_words(column) && holds_words(beside);
 }
 
 }  // namespace orvan::pdf

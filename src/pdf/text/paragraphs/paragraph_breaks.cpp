@@ -135,7 +135,6 @@ class Reading {
         if (marked_texts_.empty()) return std::nullopt;
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
-        if (above.last_piece < 0 || here.first_piece < 0) return std::nullopt;
         if (above.last_piece != here.first_piece) return false;
         // A text may have lines that its writer ended.
         const bool goes_on = marked_texts_.contains(above.last_piece) && flows_into(line);
@@ -145,8 +144,7 @@ class Reading {
     void collect(std::map<long, std::vector<double>>& distances) const {
         for (std::size_t i = 1; i < lines_.size(); ++i) {
             const bool is_near = distance_above(i) < widest_leading * lines_[i].size;
-            if (distance_above(i) > 0 &&
-                (is_rest(i) || (is_near && lines_[i - 1].is_long() && flows_into(i))))
+            if (is_rest(i) || (is_near && lines_[i - 1].is_long() && flows_into(i)))
                 distances[size_key(lines_[i - 1].size)].push_back(distance_above(i));
         }
     }
@@ -168,7 +166,7 @@ class Reading {
         if (counts_on(&LineShape::entry)) return true;
         if (above.ends_sentence && counts_on(&LineShape::number)) return true;
         // The indents of a program's lines mean something else.
-        if (above.is_typewritten && here.is_typewritten && !*is_running_text_) return false;
+        if (above.is_typewritten && !*is_running_text_) return false;
         const double indent = (here.left - above.left) / here.size;
         if (here.begins_item && (above.ends_sentence || !flows)) return true;
         const bool is_in_sentence = here.begins_small && !above.ends_sentence;
@@ -177,8 +175,7 @@ class Reading {
         const bool changes_look = (here.first_look.bold && !above.last_look.bold) ||
                                   (here.first_look.italic && !above.last_look.italic);
         // Unlike a name in a sentence.
-        const bool is_name_below =
-            !*is_running_text_ && line + 1 == lines_.size() && here.last_look.italic;
+        const bool is_name_below = line + 1 == lines_.size() && here.last_look.italic;
         if (is_below_heading || (changes_look && (!flows || is_name_below))) return true;
         const bool is_centred =
             std::abs(here.left - above.left - (above.right - here.right)) < 0.3 * here.size;
@@ -193,9 +190,8 @@ class Reading {
   private:
     void look_behind(const LineShape& line, const LineShape& next, double edge) {
         if (!line.ends_blank) return;
-        const bool is_full = line.flows_into(next, edge);
-        blanks_.behind_broken |= is_full && line.is_unfinished(next);
-        blanks_.behind_ended |= !is_full;
+        blanks_.behind_broken |= line.is_unfinished(next);
+        blanks_.behind_ended |= !line.flows_into(next, edge);
     }
 
     // Lines that end together though their blanks differ were stretched to that edge.
@@ -226,11 +222,21 @@ class Reading {
 
     // The line above the given one.
     bool flows_into(std::size_t line) const {
-        return is_broken_before(line) || lines_[line - 1].flows_into(lines_[line], edge_near(line));
+        if (is_broken_before(line)) return true;
+        const LineShape& above = lines_[line - 1];
+        // Text may run around a picture. Lines that begin and end together are full; two alone may
+        // do so by chance.
+        for (std::size_t i = line < 3 ? 0 : line - 3; i < line && i + 3 <= lines_.size(); ++i) {
+            const std::span three = std::span(lines_).subspan(i, 3);
+            if (spread(three, &LineShape::left) < same_place &&
+                spread(three, &LineShape::right) < edge_slack * above.size)
+                return true;
+        }
+        return above.flows_into(lines_[line], edge_near(line));
     }
 
     bool is_apart(std::size_t line, const UsualDistances& distances) const {
-        const double size = std::max(lines_[line - 1].size, lines_[line].size);
+        const double size = lines_[line - 1].size;
         const auto known = distances.find(size_key(size));
         const bool is_sure = is_rest(line);
         double usual = unlimited;

@@ -15,11 +15,9 @@ bool is_page_number(std::u32string_view text) {
     if (text.find_first_of(U",;:()\u20AC$%") != text.npos) return false;
     std::size_t digits = 0, others = 0;
     for (const char32_t c : text) {
-        if (c >= '0' && c <= '9') {
-            ++digits;
-        } else if (c > ' ' && c != '-' && c != '/' && c != U'\u2013') {
-            ++others;
-        }
+        const bool is_digit = c >= '0' && c <= '9';
+        digits += is_digit;
+        others += !is_digit && c > ' ';
     }
     return digits > 0 && digits <= 8 && others <= 12;
 }
@@ -74,7 +72,7 @@ class EdgeSearch {
                 end = std::max(end, pieces[next].end);
                 largest = std::max(largest, pieces[next].size);
                 is_number |= pieces[next].is_number;
-                is_sentence |= !pieces[next].is_short && !pieces[next].is_number;
+                is_sentence |= !pieces[next].is_short;
                 is_short &= pieces[next].is_short;
             }
             const double gap = next < pieces.size() ? pieces[next].begin - end : unlimited;
@@ -181,7 +179,7 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
     }
     double lowest = unlimited;
     for (const TextPlace& place : places) {
-        if (place.kind != TextKind::Footer && place.kind != TextKind::Mark)
+        if (place.kind != TextKind::Footer)
             lowest = std::min(lowest, double{place.lines.back().baseline});
     }
     // With the line above it, or that of a frame around the rest.

@@ -16,9 +16,7 @@ struct Surroundings {
 };
 
 // Between which edges lines are set, along the way that they are read.
-struct TextColumn : Rect {
-    bool right_to_left = false;
-};
+using TextColumn = Rect;
 
 // The columns of a page, as its running text tells them: a line that went on in the next one was as
 // long as it could be.
