@@ -129,7 +129,8 @@ bool stand_in_rows(PagePieces pieces, double gutter) {
             const auto [fewest, most] = std::minmax(piece.lines, other.lines);
             const bool are_alike = fewest == 1 || fewest == most;
             const bool are_apart = (piece.table && other.table) || !share_line(piece, other);
-            const int vote = are_apart ? -1 : are_alike;
+            const bool are_texts = piece.is_running && other.is_running && most > 1;
+            const int vote = are_apart ? -1 : are_alike && !are_texts;
             for (const std::size_t own : {i, j})
                 votes[own] = votes[own].value_or(0) + vote;
         }

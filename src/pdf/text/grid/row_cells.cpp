@@ -34,7 +34,7 @@ std::vector<Word> words_of(const DrawnText& text) {
         if (!character.is_seen) continue;
         const Rect room = turn.bounds(character.advance);
         if (draws_nothing(character)) {
-            own_blank = std::max(own_blank, room.width());
+            if (character.code == U' ') own_blank = std::max(own_blank, room.width());
             blank = room;
             ++blanks;
             continue;
@@ -44,7 +44,8 @@ std::vector<Word> words_of(const DrawnText& text) {
         if (words.empty() || blanks > 0) {
             // PDFium adds blanks without width: at the end of a gap, or where a drawn one begins.
             const bool is_drawn = blank.width() > 0 || room.left - blank.left > 0.15 * size;
-            if (is_drawn && gap < most_stretched * size) widest_blank = std::max(widest_blank, gap);
+            if (blanks == 1 && is_drawn && gap < most_stretched * size)
+                widest_blank = std::max(widest_blank, gap);
             const double baseline = turn.apply(character.origin).y;
             words.push_back({{}, {room.left, room.right}, baseline, size});
             if (is_drawn) words.back().blanks_before = blanks;

@@ -21,9 +21,6 @@ using Column = std::vector<TextLine*>;
 struct Step {
     double above = 0;
     double below = 0;
-    // That is drawn around an amount and words: these tell nothing of what is outside of it.
-    std::optional<Rect> cell{};
-    bool is_drawn = false;  // by a line between two cells
 };
 
 // Lines below each other that begin a row each, however far they are apart.
@@ -50,7 +47,8 @@ bool are_amounts(const LineShape& a, const LineShape& b) {
             (a.point && b.point && are_near(*a.point, *b.point)));
 }
 
-// `lines` are all of the page, from the top down. Marks amounts as cells.
+// `lines` are all of the page, from the top down. Marks amounts as cells, each in a row of its own;
+// but an account number may take up two lines.
 std::vector<Table> find_amounts(const Column& lines) {
     struct Known {
         TextLine* line = nullptr;
@@ -62,10 +60,7 @@ std::vector<Table> find_amounts(const Column& lines) {
     known.reserve(lines.size());
     std::vector<Known*> open;  // that nothing covers from below
     const auto step = [](const Known& above, const Known& below) {
-        const bool is_drawn = above.line->cell != below.line->cell;
-        const bool tells_all = is_drawn || are_amounts(above.line->shape, below.line->shape);
-        return Step{above.line->shape.baseline, below.line->shape.baseline,
-                    tells_all ? std::nullopt : below.line->cell, is_drawn};
+        return Step{above.line->shape.baseline, below.line->shape.baseline};
     };
     for (TextLine* line : lines) {
         if (is_currency(*line)) continue;
@@ -93,7 +88,8 @@ std::vector<Table> find_amounts(const Column& lines) {
         const Step row = step(above, own);
         found[*own.table].pitch = std::min(found[*own.table].pitch, row.above - row.below);
         found[*own.table].amounts.insert(line);
-        line->begins_row = line->is_cell = above.line->is_cell = true;
+        line->begins_row = !line->is_rest_of_cell;
+        line->is_cell = above.line->is_cell = true;
     }
     return found;
 }
@@ -140,7 +136,7 @@ class ColumnLines {
         const double bottom = shapes_.back().baseline - same_line * shapes_[0].size;
         std::size_t count = 0, shared = 0;
         for (const Step& step : table.steps) {
-            if (step.above > top || step.below < bottom || is_elsewhere(step)) continue;
+            if (step.above > top || step.below < bottom) continue;
             ++count;
             shared += has_line_at(step.above) && has_line_at(step.below);
         }
@@ -170,12 +166,7 @@ class ColumnLines {
                     (is_far || begin_together(rows_, lines_[line - 1], lines_[line])))
                     begins_.insert(line);
             }
-            if (!best || last == shapes_.size()) continue;
-            begins_.insert(*best);
-            // A heading above the row stands out from it, and says nothing that goes on there.
-            if (shapes_[*best].left < shapes_[last].left - same_place &&
-                !shapes_[last - 1].is_unfinished(shapes_[last]))
-                begins_.insert(last);
+            if (best && last < shapes_.size()) begins_.insert(*best);
         }
     }
 
@@ -213,13 +204,6 @@ class ColumnLines {
     }
 
   private:
-    // A cell may reach over several rows that are drawn beside it.
-    bool is_elsewhere(const Step& step) const {
-        const std::optional<Rect>& cell = lines_.front()->cell;
-        return (step.cell && step.cell != cell) ||
-               (step.is_drawn && cell && cell->top > step.above && cell->bottom < step.below);
-    }
-
     // The first line at or below a place.
     std::size_t find(double baseline) const {
         const auto line = std::ranges::lower_bound(shapes_, baseline + same_line * shapes_[0].size,
@@ -272,15 +256,11 @@ void mark_table_rows(const std::vector<Column>& columns) {
         lines.insert(lines.end(), column.begin(), column.end());
     std::ranges::stable_sort(lines, std::greater(),
                              [](const TextLine* line) { return line->shape.baseline; });
+    mark_written_on(lines);
     std::vector<Table> tables = find_amounts(lines);
     Rows rows;
     for (TextLine* line : lines)
         rows[line->row].push_back(line);
-    mark_written_on({lines.begin(), lines.end()});
-    for (const Table& table : tables) {
-        for (TextLine* line : table.amounts)  // an account number may take up two
-            line->begins_row &= !line->is_rest_of_cell;
-    }
     for (const Column& column : columns) {
         for (const Column& beside : columns)
             add_word_tables(column, beside, rows, tables);

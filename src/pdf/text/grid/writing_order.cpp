@@ -23,12 +23,13 @@ bool is_above(const TextLine* line, const TextLine* other) {
     return baseline_of(line) - baseline_of(other) > same_line * line->shape.size;
 }
 
-bool is_of_words(const TextLine* line) {
-    return line->shape.content == LineContent::Words;
+bool holds_words(const WritingOrder::Lines& lines) {
+    return std::ranges::any_of(
+        lines, [](const TextLine* line) { return line->shape.content == LineContent::Words; });
 }
 
-bool holds_words(const WritingOrder::Lines& lines) {
-    return std::ranges::any_of(lines, is_of_words);
+bool goes_on(const TextLine* line, const TextLine* next) {
+    return line->shape.is_unfinished(next->shape);
 }
 
 // It says what stands beside it.
@@ -50,24 +51,10 @@ bool holds_number(const TextLine* line) {
 // Names in a column, and beside them what is said of each. Unlike these, addresses hold numbers.
 bool are_names(const auto& column, const auto& beside) {
     constexpr std::size_t fewest = 3;
-    const auto goes_on = [](const TextLine* line, const TextLine* next) {
-        return line->shape.is_unfinished(next->shape);
-    };
     return column.size() >= fewest && std::ranges::equal(column, beside, are_in_one_row) &&
            std::ranges::none_of(column, holds_number) &&
            std::ranges::any_of(beside, holds_number) &&
            std::ranges::adjacent_find(beside, goes_on) == beside.end();
-}
-
-// Of which the next column's cell was written next. The lines are in the order of writing.
-WritingOrder::Lines rows_across(const auto& lines) {
-    WritingOrder::Lines rows;
-    for (std::size_t i = 1; i < lines.size(); ++i) {
-        if (are_in_one_row(lines[i], lines[i - 1]) &&
-            (rows.empty() || !are_in_one_row(rows.back(), lines[i])))
-            rows.push_back(lines[i]);
-    }
-    return rows;
 }
 
 // Lines that were written one after the other, each below the one before.
@@ -145,10 +132,7 @@ void mark_rows(const std::vector<Text>& written) {
     // Some write the lines of a row's cells by turns.
     const bool are_cells_whole = std::ranges::any_of(rows, [](const Row& row) {
         return row.size() > 1 && std::ranges::any_of(row, [](const Text& text) {
-                   return std::ranges::adjacent_find(
-                              text, [](const TextLine* line, const TextLine* next) {
-                                  return line->shape.is_unfinished(next->shape);
-                              }) != text.end();
+                   return std::ranges::adjacent_find(text, goes_on) != text.end();
                });
     });
     for (std::size_t i = 1; i < rows.size(); ++i) {
@@ -162,11 +146,11 @@ void mark_rows(const std::vector<Text>& written) {
         const auto is_next = [&](const Text& text) {
             return std::ranges::all_of(row, [&](const Text& below) {
                 const LineShape &last = text.back()->shape, &next = below.front()->shape;
-                const bool goes_on =
+                const bool is_sentence =
                     are_below_each_other(text.back(), below.front()) &&
                     (last.is_long() || (!are_cells_whole && &text == &above.front())) &&
                     last.is_unfinished(next) && (next.begins_small || next.begins_caseless);
-                return is_above(text.back(), below.front()) && !goes_on;
+                return is_above(text.back(), below.front()) && !is_sentence;
             });
         };
         if ((row.size() < 2 && !are_cells_whole) || above.size() < 2 ||
@@ -213,7 +197,11 @@ void mark_written_on(std::vector<TextLine*> lines) {
 
 WritingOrder::WritingOrder(Lines lines) {
     std::ranges::stable_sort(lines, {}, time_of);
-    rows_ = rows_across(lines);
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        if (are_in_one_row(lines[i], lines[i - 1]) &&
+            (rows_.empty() || !are_in_one_row(rows_.back(), lines[i])))
+            rows_.push_back(lines[i]);
+    }
 }
 
 bool WritingOrder::follow_each_other(const std::vector<Lines>& parts) {
@@ -230,9 +218,7 @@ bool WritingOrder::follow_each_other(const std::vector<Lines>& parts) {
 }
 
 bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
-    if (column.empty() || beside.empty() || std::ranges::all_of(column, is_name) ||
-        are_names(column, beside))
-        return false;
+    if (std::ranges::all_of(column, is_name) || are_names(column, beside)) return false;
     const auto extent = [](const Lines& lines, auto value) {
         return std::ranges::minmax(lines | std::views::transform(value));
     };

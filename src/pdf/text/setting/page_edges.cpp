@@ -62,8 +62,7 @@ class EdgeSearch {
             double end = pieces[i].end;
             double largest = 0;
             bool is_number = false;
-            bool is_sentence = false;  // behind the number of a clause
-            bool is_short = true;      // and no row of a table
+            bool is_short = true;  // no row of a table, nor a sentence behind its number
             std::size_t next = i;
             for (; next < pieces.size() && pieces[next].begin <= end + 0.5 * pieces[next].size;
                  ++next) {
@@ -72,7 +71,6 @@ class EdgeSearch {
                 end = std::max(end, pieces[next].end);
                 largest = std::max(largest, pieces[next].size);
                 is_number |= pieces[next].is_number;
-                is_sentence |= !pieces[next].is_short;
                 is_short &= pieces[next].is_short;
             }
             const double gap = next < pieces.size() ? pieces[next].begin - end : unlimited;
@@ -80,7 +78,7 @@ class EdgeSearch {
             const bool is_small = largest < 0.93 * size;
             // No row of a table stands so far from the others.
             const bool is_alone = gap > (is_short ? 1.6 : 5) * size;
-            const bool is_edge = is_number && !is_sentence
+            const bool is_edge = is_number && is_short
                                      ? gap > 0.15 * size && part < 0.16
                                      : gap >= 0.5 * size && part < 0.12 && (is_small || is_alone);
             const bool is_note = !is_top_ && gap > 0.15 * size &&
