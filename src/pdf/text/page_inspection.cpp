@@ -24,12 +24,8 @@ NormRect place_on_page(const pdfobj::PageFrame& frame, const Rect& rect) {
 
 class PageInspection {
   public:
-    PageInspection(const Page& page, std::size_t number, TextReading reading, CharBoxes boxes)
-        : page_(page),
-          number_(number),
-          reading_(reading),
-          boxes_(boxes),
-          frame_(displayed_frame(page)) {}
+    PageInspection(const Page& page, TextReading reading, CharBoxes boxes)
+        : page_(page), reading_(reading), boxes_(boxes), frame_(displayed_frame(page)) {}
 
     PageTextLayout read() {
         if (frame_.box.empty()) return {};
@@ -84,7 +80,7 @@ class PageInspection {
     void read_texts(int direction, Texts texts, const DrawnShapes& shapes, TableSpan& counted,
                     PageTextLayout& layout) const {
         const Matrix turn = turned_for_reading(direction, false);
-        Surroundings around{turn.bounds(frame_.box), number_, {}};
+        Surroundings around{turn.bounds(frame_.box), {}};
         if (direction % 90 == 0) around.shapes = shapes.turned(turn);
         Paragraph numbers = take_line_numbers(texts.own);
         std::vector<Passage> passages = group(around, std::move(texts.own));
@@ -139,7 +135,6 @@ class PageInspection {
     }
 
     const Page& page_;
-    const std::size_t number_;  // from 1
     const TextReading reading_;
     const CharBoxes boxes_;
     const pdfobj::PageFrame frame_;
@@ -147,24 +142,24 @@ class PageInspection {
     std::map<int, Texts> by_direction_;  // upright text first
 };
 
-PageTextLayout inspect(const Page& page, std::size_t index, TextReading reading, CharBoxes boxes) {
+PageTextLayout inspect(const Page& page, TextReading reading, CharBoxes boxes) {
     if (!page) throw AppError("That page does not exist.");
-    return PageInspection(page, index + 1, reading, boxes).read();
+    return PageInspection(page, reading, boxes).read();
 }
 
 }  // namespace
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page) {
-    return inspect_page_text(document.load_seen_page(page), page);
+    return inspect_page_text(document.load_seen_page(page));
 }
 
-PageTextLayout inspect_page_text(const Page& page, std::size_t index) {
-    return inspect(page, index, TextReading::AsSaid, CharBoxes::Seen);
+PageTextLayout inspect_page_text(const Page& page) {
+    return inspect(page, TextReading::AsSaid, CharBoxes::Seen);
 }
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,
                                  TextReading reading, CharBoxes boxes) {
-    return inspect(document.load_page(page), page, reading, boxes);
+    return inspect(document.load_page(page), reading, boxes);
 }
 
 }  // namespace orvan::pdf

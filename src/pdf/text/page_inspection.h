@@ -14,7 +14,7 @@ namespace orvan::pdf {
 // so is what clips cut off; of a text that is seen in part, all letters are told.
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page);
 // The same for one that is loaded: see PdfiumDocument::load_seen_page().
-PageTextLayout inspect_page_text(const Page& page, std::size_t index);
+PageTextLayout inspect_page_text(const Page& page);
 
 // Around what is drawn, or around the room on the line: that tells nothing of the letters. Or
 // around what is seen: letters that a clip cuts off have empty boxes at the end of their text.

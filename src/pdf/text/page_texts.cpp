@@ -69,7 +69,7 @@ Bytes read_pages(EngineDocument& document, std::size_t first, std::size_t end) {
     std::size_t first_annotated = end;
     for (std::size_t page = first; page < end; ++page) {
         const Page seen = document.pdfium().load_seen_page(page);
-        own.push_back(inspect_page_text(seen, page));
+        own.push_back(inspect_page_text(seen));
         if (first_annotated == end && has_annotation_texts(seen)) first_annotated = page;
     }
     if (first_annotated < end) {

@@ -9,6 +9,7 @@ import {
   areInOneCell,
   columnsBefore,
   isBesideLabel,
+  isInOneLine,
   isNextInRow,
   isOfTable,
   nextCell,
@@ -192,38 +193,12 @@ export class PageText {
     return { start: wordStart, end: wordStart + [...segment].length };
   }
 
-  /**
-   * The letter that is meant: from a blank, the next one within what is pointed at. Blanks at the ends of a
-   * line reach far beside it, up to the next cell.
-   */
-  #letterAt(character: number, isFirst: boolean): number {
-    const line = this.lineAt(character);
-    const find = (step: 1 | -1) => {
-      let letter = character;
-      while (line && letter >= line.start && letter < line.end) {
-        if (!isBlank(this.#characters[letter])) return letter;
-        letter += step;
-      }
-      return undefined;
-    };
-    return (isFirst ? (find(1) ?? find(-1)) : (find(-1) ?? find(1))) ?? character;
-  }
-
   /** The stretch with the rest of the words that it begins and ends in. */
   inWholeWords({ start, end }: Stretch): Stretch {
     return {
       start: start < this.length ? this.wordAt(start).start : start,
       end: end > 0 && end <= this.length ? this.wordAt(end - 1).end : end,
     };
-  }
-
-  /** The letters around one, up to the next blanks or the end of the text that they are in. */
-  #unbrokenAt(letter: number, within: Stretch): Stretch {
-    let start = letter;
-    let end = letter + 1;
-    while (start > within.start && !isBlank(this.#characters[start - 1])) start--;
-    while (end < within.end && !isBlank(this.#characters[end])) end++;
-    return { start, end };
   }
 
   /** What recognition has read there on a scan, where each word is a piece of its own. */
@@ -267,23 +242,21 @@ export class PageText {
 
   /** The same as in `piecesBetween`, with whole words at the ends. */
   between(...points: [Pointed, Pointed]): Stretch[] | undefined {
-    const begin = Math.min(...points.map(({ start }) => start));
-    const letters = points.map(({ character, start }) => this.#letterAt(character, start === begin));
-    const isUpright = this.lineAt(letters[0]!)?.isUpright ?? false;
+    const isUpright = this.lineAt(points[0].character)?.isUpright ?? false;
     const pieces = (this.#pieces[Number(isUpright)] ??= piecesOf(this.paragraphs, isUpright));
-    const [from, to] = letters.map((letter) => pieceAt(pieces, letter));
-    const between = from && to && piecesBetween(from, to, pieces);
-    const first = between?.find((piece) => piece === from || piece === to);
+    const ends = points.map(({ character }) => pieceAt(pieces, character));
+    const between = ends[0] && ends[1] && piecesBetween(ends[0], ends[1], pieces);
+    const first = between?.find((piece) => ends.includes(piece));
     return between?.map((piece) => {
-      const pointed = [from, to].indexOf(piece);
-      const { start, end } = piece;
-      // Nobody means a part of a number.
-      if (pointed < 0 || !/\p{L}/u.test(this.slice(piece))) return { start, end };
-      const place = points[pointed]!;
-      const word = holdsSentences(piece) ? place : this.#unbrokenAt(letters[pointed]!, piece);
-      return piece === first
-        ? { start: Math.max(Math.min(word.start, place.start), start), end }
-        : { start, end: Math.min(Math.max(word.end, place.end), end) };
+      let { start, end } = piece;
+      const place = points[ends.indexOf(piece)];
+      const isWord = (character: number) => !holdsSentences(piece) && !isBlank(this.#characters[character]);
+      if (place && piece === first) {
+        for (start = Math.max(place.start, start); start > piece.start && isWord(start - 1); ) start--;
+      } else if (place) {
+        for (end = Math.min(place.end, end); end < piece.end && isWord(end); ) end++;
+      }
+      return { start, end };
     });
   }
 
@@ -310,8 +283,7 @@ export class PageText {
         return { paragraph, text: stretches.length > 1 ? text.trim() : text };
       }),
     );
-    const isOneLine = (paragraph: Paragraph) =>
-      stretches.length > 1 || paragraph.lines.length === 1 || isOfTable(paragraph, this.paragraphs);
+    const isOneLine = (paragraph: Paragraph) => stretches.length > 1 || isInOneLine(paragraph, this.paragraphs);
     // Whoever takes one cell alone keeps its paragraphs.
     const isOneCell = parts.every(({ paragraph }) => areInOneCell(parts[0]!.paragraph, paragraph));
     const isRow = (index: number) => {

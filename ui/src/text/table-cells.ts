@@ -65,14 +65,12 @@ function beginsTable(index: number, rows: readonly Paragraph[][], table: readonl
   if (!above) return true;
   const [own, all] = [columnsIn(row), table.flatMap(columnsIn)];
   const isBelow = row[0]!.block.inTable!.rows[0] >= above[0]!.block.inTable!.rows[0];
-  const end = Math.max(...all.map(([, last]) => last));
-  if (!isBelow || own[0]![0] > end) return true;
+  if (!isBelow || own[0]![0] > Math.max(...all.map(([, last]) => last))) return true;
   if (above.at(-1)!.end < row[0]!.start && !table.some(hasCells)) return true;
   const around = Math.min(whiteBetween(table.at(-2), above), whiteBetween(row, rows[index + 1]));
   if (whiteBetween(above, row) < around + 0.5) return false;
   const begin = table.length === 1 && above.length > 1 ? all[0]![0] : 0;
-  const isNew = (columns: Span) =>
-    columns[0] >= begin && columns[1] < end && !all.some((other) => spansMeet(other, columns));
+  const isNew = (columns: Span) => columns[0] >= begin && !all.some((other) => spansMeet(other, columns));
   return !hasCells(row) || own.some(isNew);
 }
 

@@ -3,14 +3,6 @@ import { SlantedBand } from './slanted-band';
 
 type Boxes = readonly (Rect | undefined)[];
 
-/** The sides of a rectangle along a line of text and across it. */
-interface Sides {
-  along: number;
-  length: number;
-  across: number;
-  height: number;
-}
-
 export const isBlank = (character: string | undefined) =>
   character === undefined || /\s/.test(character);
 
@@ -99,33 +91,22 @@ export class TextLine {
     return Math.max(dx, dy) <= (this.isUpright ? rect.width * shape : rect.height);
   }
 
-  #sides({ x, y, width, height }: Rect): Sides {
-    return this.isUpright
-      ? { along: y, length: height, across: x, height: width }
-      : { along: x, length: width, across: y, height };
-  }
-
   #middle(place: number) {
     const box = this.boxes[place];
-    if (!box) return undefined;
-    const { along, length } = this.#sides(box);
-    return along + length / 2;
+    return box && (this.isUpright ? box.y + box.height / 2 : box.x + box.width / 2);
   }
 
   /** 1 if the text runs to the right or downwards here, -1 if to the left or upwards. */
   #directionAt(place: number) {
     const here = this.#middle(place);
-    const near = (step: number) => {
+    if (here === undefined) return 1;
+    for (const step of [1, -1]) {
       for (let other = place + step; other >= this.start && other < this.end; other += step) {
-        const middle = this.#middle(other);
-        if (middle !== undefined && middle !== here) return middle;
+        const middle: number = this.#middle(other) ?? here;
+        if (middle !== here) return middle > here === step > 0 ? 1 : -1;
       }
-      return undefined;
-    };
-    const next = near(1);
-    if (here !== undefined && next !== undefined) return next > here ? 1 : -1;
-    const former = near(-1);
-    return here !== undefined && former !== undefined && former > here ? -1 : 1;
+    }
+    return 1;
   }
 }
 

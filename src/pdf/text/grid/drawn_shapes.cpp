@@ -76,7 +76,7 @@ class ShapeReader {
         Figure figure;
         for (int i = 0; i <= count; ++i) {
             constexpr int curve = 1, begin = 2;
-            FPDF_PATHSEGMENT segment = i < count ? FPDFPath_GetPathSegment(path, i) : nullptr;
+            FPDF_PATHSEGMENT segment = FPDFPath_GetPathSegment(path, i);
             const int type = segment ? FPDFPathSegment_GetType(segment) : begin;
             if (type == begin) {
                 if (!add_figure(figure, is_stroked ? parts.frames : areas, is_stroked, parts))
@@ -131,7 +131,7 @@ class ShapeReader {
         for (const Point& point : line)
             around = united(around, {point.x, point.y, point.x, point.y});
         // What leads round a corner lies on the sides as well, or comes very near to them.
-        const double round = std::max(straight, 0.075 * std::min(around.width(), around.height()));
+        const double round = 0.075 * std::min(around.width(), around.height());
         const auto is_on_side = [&](const Point& point) {
             return std::min({point.x - around.left, around.right - point.x, point.y - around.bottom,
                              around.top - point.y}) < round;
@@ -215,30 +215,10 @@ std::vector<Rect> DrawnShapes::whole_rules() const {
     });
 }
 
-std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts) {
-    constexpr double least_side = 50;  // smaller ones are signs, logos and the like
-    constexpr std::size_t most_bars = 3000;
-    if (shapes.areas.size() > most_bars) return {};
-    std::vector<Rect> parts = shapes.drawings;
-    std::vector<Rect> bars;
-    for (const Rect& area : shapes.areas) {
-        const auto is_on = [&](const Rect& text) { return !text.intersected(area).empty(); };
-        if (std::ranges::none_of(texts, is_on)) bars.push_back(area);
-    }
-    // Bars grow from one axis, each as far as its amount.
-    for (const Rect& bar : bars) {
-        const auto stands_beside_others = [&](auto axis, auto end) {
-            return std::ranges::any_of(bars, [&](const Rect& other) {
-                return std::abs(other.*axis - bar.*axis) < thickest_rule &&
-                       std::abs(other.*end - bar.*end) > thickest_rule;
-            });
-        };
-        if (stands_beside_others(&Rect::bottom, &Rect::top) ||
-            stands_beside_others(&Rect::left, &Rect::right))
-            parts.push_back(bar);
-    }
+std::vector<Rect> find_figures(const DrawnShapes& shapes) {
     constexpr double gap = 20;
-    std::vector<Rect> figures = joined_areas(parts, gap);
+    constexpr double least_side = 50;  // smaller ones are signs, logos and the like
+    std::vector<Rect> figures = joined_areas(shapes.drawings, gap);
     std::erase_if(figures, [](const Rect& figure) {
         return std::min(figure.width(), figure.height()) < least_side;
     });

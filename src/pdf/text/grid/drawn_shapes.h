@@ -37,9 +37,8 @@ inline constexpr double shortest_rule = 6;
 
 DrawnShapes read_drawn_shapes(const Page& page);
 
-// Charts and other figures, with all that is drawn in them: they have curves or slanting lines, or
-// bars that stand on one axis. `texts` are the places of the page's texts, which no bar holds.
-std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts);
+// Charts and other figures, with all that is drawn in them: they have curves or slanting lines.
+std::vector<Rect> find_figures(const DrawnShapes& shapes);
 
 // Makes one of those that belong together: the rectangle around them. None where there are
 // thousands.

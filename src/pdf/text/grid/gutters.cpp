@@ -50,7 +50,7 @@ std::vector<WordRow> find_word_rows(std::vector<Word> words) {
     std::vector<WordRow> rows;
     for (const TextRow& found : find_rows(std::move(rooms))) {
         WordRow& row = rows.emplace_back();
-        for (const std::size_t place : found.texts) {
+        for (const std::size_t place : found) {
             Word& word = words[place];
             const bool is_covered = !row.empty() && lies_on(row.back(), word);
             if (row.empty() || !(is_covered || goes_on(row.back(), word))) {
@@ -85,7 +85,7 @@ double usual_blank(const std::vector<WordRow>& rows) {
     for (const WordRow& row : rows) {
         for (std::size_t i = 1; i < row.size(); ++i) {
             const double gap = gap_before(row, i).width() / row[i].size;
-            if (gap > widest_kern && gap < 1 && !row[i - 1].is_figure) gaps.push_back(gap);
+            if (gap < 1 && !row[i - 1].is_figure) gaps.push_back(gap);
         }
     }
     if (gaps.empty()) return 0.28;
@@ -110,7 +110,7 @@ void find_blanks(std::vector<WordRow>& rows) {
             for (std::size_t i = first; i < end; ++i) {
                 Word& word = row[i];
                 if (word.blank == 0) word.blank = usual * word.size;
-                word.text_blank = is_even ? std::max(word.blank, most) : word.blank;
+                word.text_blank = is_even ? most : word.blank;
             }
         }
     }
@@ -176,18 +176,12 @@ double white_through(const std::vector<WordRow>& rows, std::size_t row, std::siz
     return white;
 }
 
-// Whether a blank is drawn between the word and the one before it.
-bool has_blank_before(const WordRow& row, std::size_t word) {
-    return row[word].blanks_before > 0 ||
-           (is_right_to_left(row[word].letters[0]) && row[word - 1].blanks_before > 0);
-}
-
 // Programs that draw the blanks between words draw none between cells. Where they leave one out,
 // they leave just its room.
 bool is_without_blank(const WordRow& row, std::size_t word) {
     constexpr double rounding = 0.01;  // type sizes
     const Word& own = row[word];
-    return own.font && own.font == row[word - 1].font && !has_blank_before(row, word) &&
+    return own.font && own.font == row[word - 1].font && own.blanks_before == 0 &&
            std::abs(gap_before(row, word).width() - own.blank) > rounding * own.size;
 }
 
@@ -196,25 +190,24 @@ bool is_spaced_evenly(const WordRow& row, std::size_t word) {
     constexpr int fewest = 4;
     int alike = 0;
     for (std::size_t i = 1; i < row.size(); ++i)
-        alike += !row[i].is_figure && are_alike(gap_before(row, i).width(),
-                                                gap_before(row, word).width(), row[word].size);
+        alike +=
+            are_alike(gap_before(row, i).width(), gap_before(row, word).width(), row[word].size);
     return alike >= fewest;
 }
 
 // Whether the word and the one before it are cells, however near to each other. The rows around
-// tell: no blank is drawn there either, or both have an edge in common with others, though these
-// are not all as long. Where lines are drawn around cells, these part them.
+// tell: no blank is drawn there either, or both have an edge in common with others. Where lines are
+// drawn around cells, these part them.
 bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
     constexpr double farthest = 3;  // from row to row, in type sizes
     const Word &before = rows[row][word - 1], &own = rows[row][word];
     const Edges gap = gap_before(rows[row], word);
-    const bool is_blank = has_blank_before(rows[row], word) && gap.width() < 1.2 * own.blank;
+    const bool is_blank = own.blanks_before > 0 && gap.width() < 1.2 * own.blank;
     if (own.cell || !u_isalnum(own.letters[0]) || is_blank) return false;
     const bool has_none = is_without_blank(rows[row], word) && !is_spaced_evenly(rows[row], word);
     constexpr int enough = 5;
     const auto are_near = [](double a, double b) { return std::abs(a - b) < same_place; };
     int count = 0;
-    bool differ = false;
     for (const int way : {-1, 1}) {
         double last = own.baseline;
         for (std::size_t i = row + way; i < rows.size(); i += way) {
@@ -234,10 +227,9 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
             const bool ends = are_near(its.edges.right, before.edges.right);
             // In a text, too, all words end a blank before the next one.
             count += are_parted ? 3 : begins ? 2 : ends ? 1 : 0;
-            differ |= are_parted || begins != ends;
         }
     }
-    return count >= enough && differ;
+    return count >= enough;
 }
 
 // Whether a line of words in the row has the same edges. The first one of a paragraph may stand
@@ -247,7 +239,7 @@ bool has_line_between(const WordRow& row, const Edges& edges, double size) {
     const double slack = edge_slack * size;
     // In front of a column not yet known, a gap is wide.
     const auto ends = [&](std::size_t word) {
-        return word == 0 || word == row.size() || row[word].begins_column ||
+        return word == row.size() || row[word].begins_column ||
                gap_before(row, word).width() > widest_gap * row[word].size;
     };
     double begin = 0;
@@ -295,8 +287,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     const auto is_behind_sign = [&](std::size_t i) {
         const double own = gap_before(words, i).width();
         const std::u32string& before = words[i - 1].letters;
-        const bool is_broken = before.size() > 1 && before.back() == '-';
-        return gaps.size() > 2 && u_ispunct(before.back()) && !is_broken && own > usual &&
+        return gaps.size() > 2 && u_ispunct(before.back()) && own > usual &&
                own < 3 * usual - words[i].blank + 0.05 * size;
     };
     bool is_even = last > first + 1, is_sentence = is_even;
@@ -345,20 +336,6 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     return (has_edges || is_behind_sign(word)) && is_even + is_full + (filled > 0) >= 2;
 }
 
-// Whether the words below the two stand in different columns: then these are their headings.
-bool are_above_columns(const WordRow& below, const Word& before, const Word& word) {
-    const auto is_below = [](const Word& above) {
-        return [&](const Word& own) {
-            return own.edges.left < above.edges.right && own.edges.right > above.edges.left;
-        };
-    };
-    const auto next = std::ranges::find_if(below, is_below(word));
-    if (next == below.end()) return false;
-    const auto last = std::find_if(std::reverse_iterator(next), below.rend(), is_below(before));
-    return last != below.rend() && std::any_of(last.base(), std::next(next),
-                                               [](const Word& own) { return own.begins_column; });
-}
-
 // In legal papers a column of ")" or "§" parts the sides of the page. Unlike the marks of items,
 // many of them have nothing behind them.
 bool is_between_sides(const std::vector<WordRow>& rows, const Word& mark) {
@@ -371,7 +348,7 @@ bool is_between_sides(const std::vector<WordRow>& rows, const Word& mark) {
 }
 
 // Marks of items belong to the text behind them. Numbers may as well be a column of a table.
-bool is_mark_of(const WordRow& row, std::size_t text, bool may_be_number = true) {
+bool is_mark_of(const WordRow& row, std::size_t text) {
     const Word& mark = row[text - 1];
     // Letters side by side are crosses in the cells of a table, or the first ones of months.
     const bool are_letters = u_isalpha(mark.letters.back()) && row[text].letters.size() == 1;
@@ -379,9 +356,8 @@ bool is_mark_of(const WordRow& row, std::size_t text, bool may_be_number = true)
     if (gap_before(row, text - 1).width() <= widest_gap * mark.size) return false;
     const bool is_number = mark.letters.find_first_not_of(U"0123456789.") == mark.letters.npos &&
                            mark.letters.back() != U'.';
-    return !is_number ||
-           (may_be_number && text == 1 &&
-            std::ranges::count_if(row | std::views::drop(2), &Word::begins_column) < 2);
+    return !is_number || (text == 1 && std::ranges::count_if(row | std::views::drop(2),
+                                                             &Word::begins_column) < 2);
 }
 
 class Columns {
@@ -402,8 +378,6 @@ class Columns {
             mark(&Columns::is_surely_parted);
             mark(&Columns::has_white_before);
         }
-        for (std::size_t row = rows_.size(); row-- > 1;)
-            mark_headings(row - 1);
         return std::move(rows_);
     }
 
@@ -451,7 +425,7 @@ class Columns {
         if (is_dots(own)) return false;
         const double gap = gap_before(words, word).width();
         const double size = std::max(before.size, own.size);
-        const bool is_blank = gap < 1.2 * std::max(own.drawn_blank, own.blank);
+        const bool is_blank = gap < 1.2 * own.drawn_blank;
         // Numbers that stand apart are two. What has signs between its thousands has no blanks.
         const bool are_numbers = u_isdigit(before.letters.back()) && u_isdigit(own.letters[0]);
         const bool has_signs = before.letters.find_first_of(U",.") != before.letters.npos;
@@ -465,29 +439,6 @@ class Columns {
         return (is_far ||
                 ((is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word))) &&
                !is_in_stretched_line(rows_, row, word);
-    }
-
-    // They may stand nearer to each other than what is below them.
-    void mark_headings(std::size_t row) {
-        constexpr double least_blanks = 2;
-        for (std::size_t i = 1; i < rows_[row].size(); ++i) {
-            const Word& before = rows_[row][i - 1];
-            Word& word = rows_[row][i];
-            word.begins_column =
-                word.begins_column ||
-                (gap_before(rows_[row], i).width() > least_blanks * word.blank &&
-                 !is_dots(before) && !is_dots(word) && has_columns_below(row, before, word) &&
-                 !is_mark_of(rows_[row], i, false) && !is_in_stretched_line(rows_, row, i));
-        }
-    }
-
-    bool has_columns_below(std::size_t row, const Word& before, const Word& word) const {
-        constexpr double farthest = 3;  // type sizes
-        for (std::size_t i = row + 1; i < rows_.size(); ++i) {
-            if (word.baseline - rows_[i].front().baseline > farthest * word.size) return false;
-            if (are_above_columns(rows_[i], before, word)) return true;
-        }
-        return false;
     }
 
     std::vector<WordRow> rows_;

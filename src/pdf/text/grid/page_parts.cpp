@@ -5,7 +5,6 @@
 #include <functional>
 #include <iterator>
 
-#include "table_cells.h"
 #include "writing_order.h"
 
 namespace orvan::pdf {
@@ -38,8 +37,7 @@ Unit unit_of(const PagePieces& pieces) {
 
 // That the piece takes up among the others. Lines between two cells belong to neither.
 Rect room_of(const PagePiece& piece, Unit unit) {
-    const std::optional<Rect>& drawn =
-        unit == Unit::Table && piece.table ? piece.table : piece.cell;
+    const std::optional<Rect>& drawn = unit == Unit::Table ? piece.table : piece.cell;
     if (unit == Unit::Text || !drawn) return piece.bounds;
     return {drawn->left + thickest_rule, drawn->bottom + thickest_rule,
             drawn->right - thickest_rule, drawn->top - thickest_rule};
@@ -129,10 +127,10 @@ bool stand_in_rows(PagePieces pieces, double gutter) {
             const bool are_of_one_table = piece.table && piece.table == other.table;
             if (are_of_one_table || is_behind(piece, gutter) == is_behind(other, gutter)) continue;
             const auto [fewest, most] = std::minmax(piece.lines, other.lines);
-            const bool are_texts = piece.is_running && other.is_running && most > 1;
             const bool are_alike = fewest == 1 || fewest == most;
             const bool are_apart = (piece.table && other.table) || !share_line(piece, other);
-            const int vote = are_apart ? -1 : are_texts || !are_alike ? 0 : 1;
+            const bool are_texts = piece.is_running && other.is_running && most > 1;
+            const int vote = are_apart ? -1 : are_alike && !are_texts;
             for (const std::size_t own : {i, j})
                 votes[own] = votes[own].value_or(0) + vote;
         }
@@ -256,12 +254,9 @@ class PageParts {
                        rule.top < top;
             });
             if (columns.size() == 1 || are_parted) return false;
-            const auto begins_here = [&](const PagePieces& column) {
-                return before.size() > 1 && around(column).top <= bottom;
-            };
-            const bool are_columns = follow_each_other(
-                join(columns, [&](const PagePieces& column, const PagePieces& next) {
-                    return begins_here(column) || begins_here(next);
+            const bool are_columns =
+                follow_each_other(join(columns, [&](const PagePieces&, const PagePieces& column) {
+                    return before.size() > 1 && around(column).top <= bottom;
                 }));
             const bool are_rows = (before.size() == 1 || follow_each_other(before)) &&
                                   follow_each_other({above, row});
@@ -275,12 +270,9 @@ class PageParts {
     // What no line parts inside is no table, but a box for all that stands there.
     bool are_of_ruled_table(const PagePieces& pieces) const {
         const std::optional<Rect>& table = pieces.front().table;
-        return table &&
-               std::ranges::all_of(pieces,
-                                   [&](const PagePiece& piece) { return piece.table == table; }) &&
-               std::ranges::any_of(rules_, [&](const Rect& rule) {
-                   return rule.width() > rule.height() && rule.left < table->right &&
-                          rule.right > table->left && rule.top < table->top - thickest_rule &&
+        return table && std::ranges::any_of(rules_, [&](const Rect& rule) {
+                   return rule.width() > rule.height() && rule.right > table->left &&
+                          rule.top < table->top - thickest_rule &&
                           rule.bottom > table->bottom + thickest_rule;
                });
     }
@@ -298,15 +290,10 @@ class PageParts {
         Parts parts;  // one: no straight line goes between the texts
     };
 
-    // Along the way that the page is read.
-    Edges edges_around(const PagePieces& pieces) const {
-        const Rect room = around(pieces);
-        return Edges{room.left, room.right}.turned(right_to_left_);
-    }
-
     // Also beside nothing but white: columns need not end together.
     void keep_before(const PagePieces& column, const PagePieces& next) {
-        const double begin = edges_around(next).left;
+        const Rect room = around(next);
+        const double begin = Edges{room.left, room.right}.turned(right_to_left_).left;
         for (const PagePiece& text : column) {
             for (LinePlace& line : places_[text.index].lines) {
                 const float end = static_cast<float>(begin - 0.4 * line.size);
@@ -422,7 +409,7 @@ PagePiece piece_of(const TextPlace& place, bool right_to_left, std::size_t index
             first.size,
             place.lines.size(),
             index,
-            holds_sentences(place.kind) || place.kind == TextKind::Mark,
+            holds_sentences(place.kind),
             place.figure ? place.figure : place.cell,
             {},
             place.part};

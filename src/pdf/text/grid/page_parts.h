@@ -26,7 +26,7 @@ struct PagePiece {
     double size = 0;  // of the type
     std::size_t lines = 0;
     std::size_t index = 0;       // for whoever asks
-    bool is_running = false;     // goes on over several rows: sentences, and marks between columns
+    bool is_running = false;     // sentences go on over several rows
     std::optional<Rect> cell{};  // that is drawn around it, or the figure that it is in
     // Around the cells of its table, where something else stands beside that.
     std::optional<Rect> table{};
@@ -40,5 +40,11 @@ Rect around(const PagePieces& pieces);
 // Parts texts that are one part of the page down to this level: rows when that is even, or else
 // columns. None where that part has no others in it.
 std::vector<PagePieces> parts_at(std::size_t level, const PagePieces& pieces);
+
+// Tells the texts of a page in which row and column they are; none to what is no part of such an
+// arrangement. No table goes on behind running text. All are in the order in which they are read,
+// and counted on from the rows and columns that there are already.
+void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& paragraphs,
+                      bool right_to_left, std::vector<TextPlace>& places, TableSpan& counted);
 
 }  // namespace orvan::pdf

@@ -150,15 +150,13 @@ class TextParts {
                 word.font = font;
                 if (&word == &words.front() && is_behind_blank)
                     word.blanks_before = std::max(word.blanks_before, 1);
-                const bool is_near =
-                    last && are_on_one_line(last->baseline, word.baseline, word.size) &&
-                    std::abs(word.edges.left - last->edges.right - word.size / 2) < word.size / 2;
+                const bool is_near = last && std::abs(word.edges.left - last->edges.right -
+                                                      word.size / 2) < word.size / 2;
                 if (is_near) blanks[font] += word.blanks_before > 0 ? 1 : -1;
                 last = word;
             }
             // PDFium tells nothing of a blank that is drawn alone.
-            is_behind_blank = words.empty() || (draws_nothing(text.characters.back()) &&
-                                                !text.characters.back().advance.empty());
+            is_behind_blank = words.empty() || draws_nothing(text.characters.back());
         }
         for (Word& word : words_ | std::views::join) {
             if (blanks[word.font] <= 0) word.font = nullptr;

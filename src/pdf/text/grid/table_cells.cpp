@@ -1,11 +1,11 @@
-#include "table_cells.h"
-
 #include <algorithm>
 #include <iterator>
 #include <optional>
 #include <set>
 #include <span>
 #include <utility>
+
+#include "page_parts.h"
 
 namespace orvan::pdf {
 
@@ -138,7 +138,6 @@ class ColumnSearch {
                         std::min(own.room.end, rooms[i].end)};
             if (!are_told_[i]) continue;
             if (!own.told) own.told = rows_[i];
-            own.told->first = std::min(own.told->first, rows_[i].first);
             own.told->last = std::max(own.told->last, rows_[i].last);
         }
         return columns;
@@ -202,7 +201,6 @@ class Arrangement {
             const TableCell& own = *place->in_table;
             const bool is_cell = std::ranges::any_of(places_, [&](const TextPlace* other) {
                 return other->kind == TextKind::Cell && other->in_table->rows.meets(own.rows) &&
-                       !other->in_table->columns.meets(own.columns) &&
                        (!holds_sentences(place->kind) ||
                         own.columns.first < other->in_table->columns.first);
             });
@@ -218,7 +216,6 @@ class Arrangement {
         std::vector<TextPlace*> cells, headings;
         for (TextPlace* place : places_) {
             if (place->kind != TextKind::Cell) continue;
-            if (!cells.empty() && row_of(place) < row_of(cells.front())) cells.clear();
             if (cells.empty() || row_of(place) == row_of(cells.front())) cells.push_back(place);
         }
         for (TextPlace* place : places_) {
@@ -346,7 +343,7 @@ void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& pa
     for (std::size_t i = 0; i < places.size(); ++i) {
         TextPlace& place = places[i];
         const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;
-        const bool is_in_row = place.kind != TextKind::Cell && !is_at_edge && is_alone(places, i);
+        const bool is_in_row = is_alone(places, i);
         const bool is_text = holds_sentences(place.kind) && !is_in_row;
         if (is_text) end();
         if (place.kind == TextKind::Note || place.kind == TextKind::Mark) continue;

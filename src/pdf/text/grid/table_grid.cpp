@@ -62,17 +62,8 @@ std::optional<Extent> rules_around(const Rules& rules, double place, Extent leng
     return Extent{*before, *after};
 }
 
-bool parts(const Rules& rules, Extent sides, Extent length) {
-    return std::ranges::any_of(rules, [&](const TableGrid::Rule& rule) {
-        return rule.place > sides.begin + widest_crossing &&
-               rule.place < sides.end - widest_crossing &&
-               rule.begin < length.begin + widest_crossing &&
-               rule.end > length.end - widest_crossing;
-    });
-}
-
-// Some programs draw a table as a frame around each cell, or around all. A frame that no rule parts
-// and none like it touches from above or below is no cell: it may stand around a word.
+// Some programs draw a table as a frame around each cell. One that none like it touches from above
+// or below is no cell: it may stand around a word.
 void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
     const auto sides_of = [](const Rect& frame) {
         return std::pair(std::lround(frame.left), std::lround(frame.right));
@@ -83,77 +74,15 @@ void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
         return sides_of(lower) == sides_of(upper) &&
                std::abs(upper.bottom - lower.top) <= thickest_rule;
     };
-    const Rules upright = columns, level = rows;
     for (std::size_t i = 0; i < frames.size(); ++i) {
         const Rect& frame = frames[i];
-        const Extent across{frame.left, frame.right}, upward{frame.bottom, frame.top};
         const bool is_cell = (i > 0 && touch(frames[i - 1], frame)) ||
-                             (i + 1 < frames.size() && touch(frame, frames[i + 1])) ||
-                             (parts(upright, across, upward) && parts(level, upward, across));
+                             (i + 1 < frames.size() && touch(frame, frames[i + 1]));
         if (!is_cell) continue;
         for (const double x : {frame.left, frame.right})
             columns.push_back({x, frame.bottom, frame.top});
         for (const double y : {frame.bottom, frame.top})
             rows.push_back({y, frame.left, frame.right});
-    }
-}
-
-// Where the cells begin and end, ascending; edges that touch are one line.
-std::vector<double> lines_between(const std::vector<Rect>& cells, double Rect::*begin,
-                                  double Rect::*end) {
-    std::vector<double> edges, lines;
-    for (const Rect& cell : cells)
-        edges.insert(edges.end(), {cell.*begin, cell.*end});
-    std::ranges::sort(edges);
-    for (auto edge = edges.begin(); edge != edges.end();) {
-        const auto next = std::upper_bound(edge, edges.end(), *edge + widest_crossing);
-        lines.push_back((*edge + *std::prev(next)) / 2);
-        edge = next;
-    }
-    return lines;
-}
-
-// Cells may be told by their colours alone. What these leave white between them are cells as well.
-void add_coloured_cells(const std::vector<Rect>& areas, Rules& columns, Rules& rows) {
-    constexpr std::size_t most_areas = 3000, fewest_lines = 4;  // few boxes are no table
-    if (areas.size() > most_areas) return;
-    const auto is_in = [](const Rect& cell, const Rect& area) {
-        return cell.intersected(area) == cell;
-    };
-    std::vector<Rect> all = areas;
-    std::erase_if(all, [&](const Rect& area) {
-        return std::ranges::any_of(
-            areas, [&](const Rect& other) { return other != area && is_in(other, area); });
-    });
-    for (const Rect& table : joined_areas(all, widest_crossing)) {
-        std::vector<Rect> cells = all;
-        std::erase_if(cells, [&](const Rect& cell) { return !is_in(cell, table); });
-        const std::vector<double> x = lines_between(cells, &Rect::left, &Rect::right);
-        const std::vector<double> y = lines_between(cells, &Rect::bottom, &Rect::top);
-        if (std::min(x.size(), y.size()) < fewest_lines) continue;
-        const auto is_free = [&](double across, double up) {
-            return std::ranges::none_of(cells, [&](const Rect& cell) {
-                return std::min({across - cell.left, cell.right - across, up - cell.bottom,
-                                 cell.top - up}) > widest_crossing;
-            });
-        };
-        Rules upright, level;
-        bool has_gap_beside = false;
-        for (std::size_t i = 1; i < x.size(); ++i) {
-            for (std::size_t j = 1; j < y.size(); ++j) {
-                const double across = (x[i - 1] + x[i]) / 2, up = (y[j - 1] + y[j]) / 2;
-                for (const double side : {x[i - 1], x[i]})
-                    if (is_free(side, up)) upright.push_back({side, y[j - 1], y[j]});
-                for (const double side : {y[j - 1], y[j]})
-                    if (is_free(across, side)) level.push_back({side, x[i - 1], x[i]});
-                const bool is_outer = i == 1 || i + 1 == x.size() || j + 1 == y.size();
-                has_gap_beside |= is_outer && is_free(across, up);
-            }
-        }
-        // Heads above it and beside it have no gaps.
-        if (has_gap_beside) continue;
-        columns.insert(columns.end(), upright.begin(), upright.end());
-        rows.insert(rows.end(), level.begin(), level.end());
     }
 }
 
@@ -188,7 +117,6 @@ TableGrid find_table_grid(const DrawnShapes& shapes) {
         }
     }
     add_cells(shapes.frames, columns, rows);
-    add_coloured_cells(shapes.areas, columns, rows);
     TableGrid grid;
     grid.column_rules = joined(columns);
     rows = joined(std::move(rows));

@@ -21,9 +21,6 @@ using Column = std::vector<TextLine*>;
 struct Step {
     double above = 0;
     double below = 0;
-    // That is drawn around an amount and words: these tell nothing of what is outside of it.
-    std::optional<Rect> cell{};
-    bool is_drawn = false;  // by a line between two cells
 };
 
 // Lines below each other that begin a row each, however far they are apart.
@@ -50,7 +47,8 @@ bool are_amounts(const LineShape& a, const LineShape& b) {
             (a.point && b.point && are_near(*a.point, *b.point)));
 }
 
-// `lines` are all of the page, from the top down. Marks amounts as cells.
+// `lines` are all of the page, from the top down. Marks amounts as cells, each in a row of its own;
+// but an account number may take up two lines.
 std::vector<Table> find_amounts(const Column& lines) {
     struct Known {
         TextLine* line = nullptr;
@@ -62,10 +60,7 @@ std::vector<Table> find_amounts(const Column& lines) {
     known.reserve(lines.size());
     std::vector<Known*> open;  // that nothing covers from below
     const auto step = [](const Known& above, const Known& below) {
-        const bool is_drawn = above.line->cell != below.line->cell;
-        const bool tells_all = is_drawn || are_amounts(above.line->shape, below.line->shape);
-        return Step{above.line->shape.baseline, below.line->shape.baseline,
-                    tells_all ? std::nullopt : below.line->cell, is_drawn};
+        return Step{above.line->shape.baseline, below.line->shape.baseline};
     };
     for (TextLine* line : lines) {
         if (is_currency(*line)) continue;
@@ -93,7 +88,8 @@ std::vector<Table> find_amounts(const Column& lines) {
         const Step row = step(above, own);
         found[*own.table].pitch = std::min(found[*own.table].pitch, row.above - row.below);
         found[*own.table].amounts.insert(line);
-        line->begins_row = line->is_cell = above.line->is_cell = true;
+        line->begins_row = !line->is_rest_of_cell;
+        line->is_cell = above.line->is_cell = true;
     }
     return found;
 }
@@ -108,8 +104,7 @@ bool begin_together(const Rows& rows, const TextLine* line, const TextLine* othe
         return left_of(std::ranges::min(row, {}, left_of));
     };
     const Column &own = rows.at(line->row), &others = rows.at(other->row);
-    return std::min(own.size(), others.size()) > 1 &&
-           std::abs(begin(own) - begin(others)) < same_place;
+    return others.size() > 1 && std::abs(begin(own) - begin(others)) < same_place;
 }
 
 // Lines below each other, and what the amounts in them and beside them tell about their rows.
@@ -141,7 +136,7 @@ class ColumnLines {
         const double bottom = shapes_.back().baseline - same_line * shapes_[0].size;
         std::size_t count = 0, shared = 0;
         for (const Step& step : table.steps) {
-            if (step.above > top || step.below < bottom || is_elsewhere(step)) continue;
+            if (step.above > top || step.below < bottom) continue;
             ++count;
             shared += has_line_at(step.above) && has_line_at(step.below);
         }
@@ -152,11 +147,9 @@ class ColumnLines {
     // gap. What was written as one text beside a table, such as an address, has none.
     void add(const Table& table, bool is_beside) {
         for (const Step& step : table.steps) {
-            if (is_elsewhere(step)) continue;
             std::size_t first = find(step.above);
             if (first > 0 && !has_line_at(step.above)) --first;
             const std::size_t last = find(step.below);
-            if (first >= last) continue;
             for (std::size_t line = first; line <= last && line < shapes_.size(); ++line)
                 is_in_table_[line] = true;
             std::optional<std::size_t> best;
@@ -173,12 +166,7 @@ class ColumnLines {
                     (is_far || begin_together(rows_, lines_[line - 1], lines_[line])))
                     begins_.insert(line);
             }
-            if (!best || last == shapes_.size()) continue;
-            begins_.insert(*best);
-            // A heading above the row stands out from it, and says nothing that goes on there.
-            if (shapes_[*best].left < shapes_[last].left - same_place &&
-                !shapes_[last - 1].is_unfinished(shapes_[last]))
-                begins_.insert(last);
+            if (best && last < shapes_.size()) begins_.insert(*best);
         }
     }
 
@@ -206,8 +194,7 @@ class ColumnLines {
             const bool is_below_cell = line > 0 && lines_[line - 1]->is_cell;
             // The last row may have as many lines as the others. Above and below a table the page
             // goes on.
-            const bool is_rest =
-                line > 0 && (goes_on(line) || (is_below_cell && line < row + longest));
+            const bool is_rest = line > 0 && (goes_on(line) || line < row + longest);
             if (is_in_table_[line] != is_below_cell && !is_rest) lines_[line]->begins_row = true;
             lines_[line]->is_cell |= is_in_table_[line] || (is_below_cell && is_rest);
             if (!lines_[line]->begins_row) continue;
@@ -217,13 +204,6 @@ class ColumnLines {
     }
 
   private:
-    // A cell may reach over several rows that are drawn beside it.
-    bool is_elsewhere(const Step& step) const {
-        const std::optional<Rect>& cell = lines_.front()->cell;
-        return (step.cell && step.cell != cell) ||
-               (step.is_drawn && cell && cell->top > step.above && cell->bottom < step.below);
-    }
-
     // The first line at or below a place.
     std::size_t find(double baseline) const {
         const auto line = std::ranges::lower_bound(shapes_, baseline + same_line * shapes_[0].size,
@@ -246,9 +226,7 @@ void add_word_tables(const Column& column, const Column& beside, const Rows& row
     constexpr double widest_leading = 1.25;  // type sizes
     constexpr std::size_t fewest = 2, fewest_close = 5;
     const double edge = beside.front()->shape.left;
-    if (std::min(column.size(), beside.size()) <= fewest || column[0]->shape.left >= edge ||
-        column[0]->cell != beside[0]->cell)
-        return;
+    if (std::min(column.size(), beside.size()) <= fewest || column[0]->shape.left >= edge) return;
     const ColumnLines others(beside, rows);
     const bool are_dates =
         std::ranges::all_of(column, [](const TextLine* line) { return line->shape.begins_digit; });
@@ -261,11 +239,10 @@ void add_word_tables(const Column& column, const Column& beside, const Rows& row
              (!above.is_unfinished(below) && !above.flows_into(below, edge - above.size))))
             steps.push_back({above.baseline, below.baseline});
     }
-    const auto close = std::ranges::partition(steps, [&](const Step& step) {
+    const auto is_far = [&](const Step& step) {
         return step.above - step.below > widest_leading * column[0]->shape.size;
-    });
-    const bool are_apart = steps.size() - close.size() >= fewest;
-    if (are_apart) steps.erase(close.begin(), close.end());
+    };
+    const bool are_apart = std::ranges::count_if(steps, is_far) >= std::ptrdiff_t{fewest};
     if ((are_apart || are_dates || steps.size() >= fewest_close) &&
         3 * (steps.size() + 1) > 2 * column.size())
         tables.push_back({steps});
@@ -279,15 +256,11 @@ void mark_table_rows(const std::vector<Column>& columns) {
         lines.insert(lines.end(), column.begin(), column.end());
     std::ranges::stable_sort(lines, std::greater(),
                              [](const TextLine* line) { return line->shape.baseline; });
+    mark_written_on(lines);
     std::vector<Table> tables = find_amounts(lines);
     Rows rows;
     for (TextLine* line : lines)
         rows[line->row].push_back(line);
-    mark_written_on({lines.begin(), lines.end()});
-    for (const Table& table : tables) {
-        for (TextLine* line : table.amounts)  // an account number may take up two
-            line->begins_row &= !line->is_rest_of_cell;
-    }
     for (const Column& column : columns) {
         for (const Column& beside : columns)
             add_word_tables(column, beside, rows, tables);
@@ -299,7 +272,7 @@ void mark_table_rows(const std::vector<Column>& columns) {
         };
         ColumnLines own(column, rows);
         for (const Table& table : tables) {
-            if (own.shares(table) && !holds(table)) own.add(table, true);
+            if (own.shares(table)) own.add(table, true);
         }
         own.leave_running_text();
         for (const Table& table : tables) {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <iterator>
 #include <map>
+#include <ranges>
 #include <utility>
 
 #include "pdf/text/letters/text_objects.h"
@@ -117,14 +118,14 @@ std::vector<TextRow> find_rows(std::vector<TextRoom> texts) {
                                        : *near.begin()->second;
         row.add(line);
     }
-    std::vector<TextRow> rows;
+    std::multimap<double, TextRow, std::greater<>> rows;  // by their tops
     for (auto& [baseline, row] : found) {
         sort_by_place(row.texts);
-        rows.push_back({row.band, {}});
-        std::ranges::transform(row.texts, std::back_inserter(rows.back().texts), &TextRoom::index);
+        TextRow& own = rows.emplace(row.band.top, TextRow())->second;
+        std::ranges::transform(row.texts, std::back_inserter(own), &TextRoom::index);
     }
-    std::ranges::stable_sort(rows, std::greater(), [](const TextRow& row) { return row.band.top; });
-    return rows;
+    const auto values = rows | std::views::values;
+    return {values.begin(), values.end()};
 }
 
 }  // namespace orvan::pdf

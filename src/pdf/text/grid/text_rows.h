@@ -14,11 +14,8 @@ struct TextRoom {
     std::size_t index = 0;  // for whoever asks
 };
 
-// Texts side by side, from left to right.
-struct TextRow {
-    Rect band;
-    std::vector<std::size_t> texts;  // their indexes
-};
+// The indexes of texts side by side, from left to right.
+using TextRow = std::vector<std::size_t>;
 
 // From the top down.
 std::vector<TextRow> find_rows(std::vector<TextRoom> texts);

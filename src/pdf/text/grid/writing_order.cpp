@@ -12,8 +12,7 @@ namespace {
 
 // Some programs write the marks of all items after the texts behind them.
 std::size_t time_of(const TextLine* line) {
-    const bool has_mark = line->shape.begins_item || line->shape.begins_bullet;
-    return line->texts[has_mark && line->texts.size() > 1 ? 1 : 0].painted;
+    return line->texts[line->shape.begins_item && line->texts.size() > 1 ? 1 : 0].painted;
 }
 
 double baseline_of(const TextLine* line) {
@@ -24,17 +23,13 @@ bool is_above(const TextLine* line, const TextLine* other) {
     return baseline_of(line) - baseline_of(other) > same_line * line->shape.size;
 }
 
-bool is_of_words(const TextLine* line) {
-    return line->shape.content == LineContent::Words;
-}
-
 bool holds_words(const WritingOrder::Lines& lines) {
-    return std::ranges::any_of(lines, is_of_words);
+    return std::ranges::any_of(
+        lines, [](const TextLine* line) { return line->shape.content == LineContent::Words; });
 }
 
-// A column of a table may be written by itself, but then it holds numbers, too.
-bool holds_mostly_words(const auto& lines) {
-    return 2 * std::ranges::count_if(lines, is_of_words) > std::ssize(lines);
+bool goes_on(const TextLine* line, const TextLine* next) {
+    return line->shape.is_unfinished(next->shape);
 }
 
 // It says what stands beside it.
@@ -53,36 +48,13 @@ bool holds_number(const TextLine* line) {
     });
 }
 
-bool has_heading(const auto& lines) {
-    const LineShape &first = lines.front()->shape, &next = lines[1]->shape;
-    return first.is_bold != next.is_bold || !are_of_one_size(first.size, next.size);
-}
-
 // Names in a column, and beside them what is said of each. Unlike these, addresses hold numbers.
 bool are_names(const auto& column, const auto& beside) {
     constexpr std::size_t fewest = 3;
-    const auto are_sentences = [](const auto& lines) {
-        const auto goes_on = [](const TextLine* line, const TextLine* next) {
-            return line->shape.is_unfinished(next->shape);
-        };
-        return std::ranges::adjacent_find(lines, goes_on) != lines.end();
-    };
     return column.size() >= fewest && std::ranges::equal(column, beside, are_in_one_row) &&
-           !has_heading(column) && !has_heading(beside) &&
            std::ranges::none_of(column, holds_number) &&
-           std::ranges::any_of(beside, holds_number) && !are_sentences(column) &&
-           !are_sentences(beside);
-}
-
-// Of which the next column's cell was written next. The lines are in the order of writing.
-WritingOrder::Lines rows_across(const auto& lines) {
-    WritingOrder::Lines rows;
-    for (std::size_t i = 1; i < lines.size(); ++i) {
-        if (are_in_one_row(lines[i], lines[i - 1]) &&
-            (rows.empty() || !are_in_one_row(rows.back(), lines[i])))
-            rows.push_back(lines[i]);
-    }
-    return rows;
+           std::ranges::any_of(beside, holds_number) &&
+           std::ranges::adjacent_find(beside, goes_on) == beside.end();
 }
 
 // Lines that were written one after the other, each below the one before.
@@ -97,9 +69,8 @@ std::size_t first_beside(const Text& text, const Text& next) {
     const auto middle = [](const Text& own) {
         return baseline_of(own.front()) + baseline_of(own.back());
     };
-    const auto line = std::ranges::find_if(text, [&](const TextLine* own) {
-        return are_in_one_row(own, next.front()) && !are_below_each_other(own, next.front());
-    });
+    const auto line = std::ranges::find_if(
+        text, [&](const TextLine* own) { return are_in_one_row(own, next.front()); });
     const bool is_centred = std::abs(middle(text) - middle(next)) < 2 * same_place;
     return line == text.end() || is_centred ? 0 : static_cast<std::size_t>(line - text.begin());
 }
@@ -161,10 +132,7 @@ void mark_rows(const std::vector<Text>& written) {
     // Some write the lines of a row's cells by turns.
     const bool are_cells_whole = std::ranges::any_of(rows, [](const Row& row) {
         return row.size() > 1 && std::ranges::any_of(row, [](const Text& text) {
-                   return std::ranges::adjacent_find(
-                              text, [](const TextLine* line, const TextLine* next) {
-                                  return line->shape.is_unfinished(next->shape);
-                              }) != text.end();
+                   return std::ranges::adjacent_find(text, goes_on) != text.end();
                });
     });
     for (std::size_t i = 1; i < rows.size(); ++i) {
@@ -178,11 +146,11 @@ void mark_rows(const std::vector<Text>& written) {
         const auto is_next = [&](const Text& text) {
             return std::ranges::all_of(row, [&](const Text& below) {
                 const LineShape &last = text.back()->shape, &next = below.front()->shape;
-                const bool goes_on =
+                const bool is_sentence =
                     are_below_each_other(text.back(), below.front()) &&
                     (last.is_long() || (!are_cells_whole && &text == &above.front())) &&
                     last.is_unfinished(next) && (next.begins_small || next.begins_caseless);
-                return is_above(text.back(), below.front()) && !goes_on;
+                return is_above(text.back(), below.front()) && !is_sentence;
             });
         };
         if ((row.size() < 2 && !are_cells_whole) || above.size() < 2 ||
@@ -206,7 +174,6 @@ void mark_rows(const std::vector<Text>& written) {
 
 void mark_written_on(std::vector<TextLine*> lines) {
     std::ranges::stable_sort(lines, {}, time_of);
-    const bool is_by_rows = rows_across(lines).size() > 1;
     const std::vector<Text> texts = find_texts(lines);
     for (std::size_t i = 0; i < texts.size(); ++i) {
         // What stands beside a text was written before it or after it.
@@ -215,7 +182,6 @@ void mark_written_on(std::vector<TextLine*> lines) {
         const bool goes_up = next && is_above(next, texts[i].back());
         const bool ends_row = next && are_in_one_row(next, texts[i].back());
         if (ends_row || (!was_below && !goes_up)) continue;
-        if (!is_by_rows && !holds_mostly_words(texts[i])) continue;
         for (TextLine* line : texts[i].subspan(1))
             line->is_written_on = true;
     }
@@ -223,17 +189,19 @@ void mark_written_on(std::vector<TextLine*> lines) {
     for (std::size_t i = 1; i < texts.size(); ++i) {
         if (!are_names(texts[i - 1], texts[i])) continue;
         for (const Text& column : {texts[i - 1], texts[i]}) {
-            for (TextLine* line : column) {
-                line->begins_row = true;
+            for (TextLine* line : column)
                 line->is_rest_of_cell = line->is_written_on = false;
-            }
         }
     }
 }
 
 WritingOrder::WritingOrder(Lines lines) {
     std::ranges::stable_sort(lines, {}, time_of);
-    rows_ = rows_across(lines);
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        if (are_in_one_row(lines[i], lines[i - 1]) &&
+            (rows_.empty() || !are_in_one_row(rows_.back(), lines[i])))
+            rows_.push_back(lines[i]);
+    }
 }
 
 bool WritingOrder::follow_each_other(const std::vector<Lines>& parts) {
@@ -250,9 +218,7 @@ bool WritingOrder::follow_each_other(const std::vector<Lines>& parts) {
 }
 
 bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
-    if (column.empty() || beside.empty() || std::ranges::all_of(column, is_name) ||
-        are_names(column, beside))
-        return false;
+    if (std::ranges::all_of(column, is_name) || are_names(column, beside)) return false;
     const auto extent = [](const Lines& lines, auto value) {
         return std::ranges::minmax(lines | std::views::transform(value));
     };
@@ -269,9 +235,7 @@ bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
     if (count(column) < 2 || count(beside) < 2) return false;
     // A single row of a table may have several lines in its cells.
     if (const auto rows = count(rows_)) return rows > 1;
-    const bool is_by_rows =
-        rows_.size() > 1 || (holds_mostly_words(column) && holds_mostly_words(beside));
-    return is_by_rows && holds_words(column) && holds_words(beside);
+    return holds_words(column) && holds_words(beside);
 }
 
 }  // namespace orvan::pdf

@@ -39,9 +39,9 @@ std::vector<Number> longest_count(const std::vector<Number>& numbers) {
     return longest;
 }
 
-// Rows of a table may be numbered as well: but their numbers have a heading, each row has something
-// to it, and most an amount. Lines are counted also where nothing is written, and many of them
-// begin in the middle of a sentence.
+// Rows of a table may be numbered as well: but their numbers have a heading, and each row has
+// something to it. Lines are counted also where nothing is written, and many of them begin in the
+// middle of a sentence.
 bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>& rows,
                   const std::vector<PlacedText>& all) {
     constexpr double margin_gap = 0.5;  // type sizes
@@ -49,11 +49,11 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
     // Unlike the raised ones of notes and formulas, they stand apart.
     const double margin = end_of(std::ranges::max(numbers, {}, end_of)) +
                           margin_gap * std::abs(numbers[0].text->run.size);
-    std::size_t going_on = 0, empty = 0, amounts = 0;
+    std::size_t going_on = 0, empty = 0;
     auto number = numbers.begin();
     for (std::size_t row = 0; row < rows.size(); ++row) {
         const bool is_counted = number != numbers.end() && number->row == row;
-        const std::span texts = std::span(rows[row].texts).subspan(is_counted ? 1 : 0);
+        const std::span texts = std::span(rows[row]).subspan(is_counted ? 1 : 0);
         if (!texts.empty() && all[texts.front()].room.left < margin) return false;
         if (!is_counted) continue;
         ++number;
@@ -61,10 +61,9 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
             ++empty;
             continue;
         }
-        amounts += content_of(all[texts.back()].text) == LineContent::Figure;
         going_on += u_islower(code_points(trimmed(all[texts.front()].run.text))[0]) != 0;
     }
-    return 2 * amounts < numbers.size() && (empty >= 2 || 5 * going_on >= numbers.size());
+    return empty >= 2 || 5 * going_on >= numbers.size();
 }
 
 }  // namespace
@@ -83,7 +82,7 @@ Paragraph take_line_numbers(std::vector<PlacedText>& texts) {
     const std::vector<TextRow> rows = find_rows(std::move(rooms));
     std::vector<Number> outer;
     for (std::size_t row = 0; row < rows.size(); ++row) {
-        const PlacedText& text = texts[rows[row].texts.front()];
+        const PlacedText& text = texts[rows[row].front()];
         if (const auto value = line_number_in(text.run)) outer.push_back({&text, row, *value});
     }
     if (outer.empty()) return {};
@@ -102,7 +101,6 @@ Paragraph take_line_numbers(std::vector<PlacedText>& texts) {
             TextLine& line = counted.lines.emplace_back(TextLine{.band = text.room});
             line.texts.push_back(std::move(text));
             line.shape = read_line_shape(line.texts, line.band, false);
-            line.shape.content = LineContent::Mark;
         }
     }
     std::ranges::sort(counted.lines, std::greater(),

@@ -153,7 +153,7 @@ std::optional<double> find_point(const PlacedText& amount) {
     const std::size_t sign = text.find_last_of(U".,");
     const bool has_digits = sign != text.npos && sign > 0 && sign + 1 < text.size() &&
                             u_isdigit(text[sign - 1]) && u_isdigit(text[sign + 1]);
-    if (!has_digits || content_of(text) != LineContent::Figure) return std::nullopt;
+    if (!has_digits) return std::nullopt;
     return begin_of(amount, sign);
 }
 
@@ -284,7 +284,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.number = leading_number({first, text.end()});
     shape.entry = labelled_number({first, text.end()});
     const std::size_t item_text = find_item_text({first, text.end()});
-    shape.begins_item = !shape.begins_bullet && item_text > 0;
+    shape.begins_item = item_text > 0;
     const auto left_of = [&](const PlacedText& one) {
         return Edges{one.room.left, one.room.right}.turned(right_to_left).left;
     };

@@ -20,8 +20,6 @@ constexpr double least_indent = 0.5;
 // Where no running text tells how far its lines stand apart.
 constexpr double widest_leading = 1.6;
 
-constexpr double widest_blank = 0.35;  // of the type's size
-
 // How far lines of running text stand apart on the page, by the size of their type.
 using UsualDistances = std::map<long, double>;
 
@@ -61,15 +59,10 @@ std::set<int> find_marked_texts(const std::vector<Passage>& passages) {
 }
 
 // Many programs leave the blank at the end of a line that they broke, and none where its writer
-// ended it. What stands behind the lines of a page, where these tell which of both it was:
+// ended it. Where the lines of a page have such blanks:
 struct EndBlanks {
     bool behind_broken = false;
     bool behind_ended = false;
-    bool none_behind_broken = false;
-    bool none_without_room = false;  // it would have reached over the edge
-
-    bool tell_breaks() const { return behind_broken && !behind_ended; }
-    bool tell_ends() const { return tell_breaks() && !none_behind_broken; }
 };
 
 // The lines of one passage, and where a reader sees new paragraphs among them.
@@ -103,8 +96,8 @@ class Reading {
         for (std::size_t i = first + 1; i < end; ++i) {
             const LineShape& above = lines_[i - 1];
             const LineShape& here = lines_[i];
-            if (const std::optional<bool> told = told_by_blank(i)) {
-                odds *= *told ? 1e-2 : 1e4;
+            if (is_broken_before(i)) {
+                odds /= 100;
                 continue;
             }
             const bool goes_on =
@@ -137,27 +130,21 @@ class Reading {
 
     // Whether the line goes on with the text of the one above it, where the page tells.
     std::optional<bool> goes_on_above(std::size_t line) const {
-        if (const std::optional<bool> told = told_by_blank(line)) return told;
-        if (marked_texts_.empty() || line == 0 || line >= lines_.size()) return std::nullopt;
+        if (line == 0) return std::nullopt;
+        if (is_broken_before(line)) return true;
+        if (marked_texts_.empty()) return std::nullopt;
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
-        if (above.last_piece < 0 || here.first_piece < 0) return std::nullopt;
-        const bool flows = flows_into(line);
+        if (above.last_piece != here.first_piece) return false;
         // A text may have lines that its writer ended.
-        if (above.last_piece == here.first_piece)
-            return flows && marked_texts_.contains(above.last_piece) ? std::optional(true)
-                                                                     : std::nullopt;
-        // Words that look otherwise, and links, are pieces of their own.
-        const bool may_go_on = flows && above.is_unfinished(here) &&
-                               (above.is_long() || above.last_look != here.first_look);
-        return may_go_on ? std::nullopt : std::optional(false);
+        const bool goes_on = marked_texts_.contains(above.last_piece) && flows_into(line);
+        return goes_on ? std::optional(true) : std::nullopt;
     }
 
     void collect(std::map<long, std::vector<double>>& distances) const {
         for (std::size_t i = 1; i < lines_.size(); ++i) {
             const bool is_near = distance_above(i) < widest_leading * lines_[i].size;
-            if (distance_above(i) > 0 &&
-                (is_rest(i) || (is_near && lines_[i - 1].is_long() && flows_into(i))))
+            if (is_rest(i) || (is_near && lines_[i - 1].is_long() && flows_into(i)))
                 distances[size_key(lines_[i - 1].size)].push_back(distance_above(i));
         }
     }
@@ -179,7 +166,7 @@ class Reading {
         if (counts_on(&LineShape::entry)) return true;
         if (above.ends_sentence && counts_on(&LineShape::number)) return true;
         // The indents of a program's lines mean something else.
-        if (above.is_typewritten && here.is_typewritten && !*is_running_text_) return false;
+        if (above.is_typewritten && !*is_running_text_) return false;
         const double indent = (here.left - above.left) / here.size;
         if (here.begins_item && (above.ends_sentence || !flows)) return true;
         const bool is_in_sentence = here.begins_small && !above.ends_sentence;
@@ -188,8 +175,7 @@ class Reading {
         const bool changes_look = (here.first_look.bold && !above.last_look.bold) ||
                                   (here.first_look.italic && !above.last_look.italic);
         // Unlike a name in a sentence.
-        const bool is_name_below =
-            !*is_running_text_ && line + 1 == lines_.size() && here.last_look.italic;
+        const bool is_name_below = line + 1 == lines_.size() && here.last_look.italic;
         if (is_below_heading || (changes_look && (!flows || is_name_below))) return true;
         const bool is_centred =
             std::abs(here.left - above.left - (above.right - here.right)) < 0.3 * here.size;
@@ -203,16 +189,9 @@ class Reading {
 
   private:
     void look_behind(const LineShape& line, const LineShape& next, double edge) {
-        const bool is_full = line.flows_into(next, edge);
-        const bool is_broken = line.is_unfinished(next);
-        const bool had_room = edge - line.right > widest_blank * line.size;
-        if (line.ends_blank) {
-            blanks_.behind_broken |= is_full && is_broken;
-            blanks_.behind_ended |= !is_full;
-        } else if (is_broken) {
-            blanks_.none_behind_broken |= had_room && line.is_long();
-            blanks_.none_without_room |= !had_room;
-        }
+        if (!line.ends_blank) return;
+        blanks_.behind_broken |= line.is_unfinished(next);
+        blanks_.behind_ended |= !line.flows_into(next, edge);
     }
 
     // Lines that end together though their blanks differ were stretched to that edge.
@@ -226,16 +205,9 @@ class Reading {
         return most - least > 0.05 * line.size;
     }
 
-    std::optional<bool> told_by_blank(std::size_t line) const {
-        if (!blanks_.tell_breaks() || line == 0 || line >= lines_.size()) return std::nullopt;
-        const LineShape& above = lines_[line - 1];
-        if (above.ends_blank) return true;
-        const bool had_room =
-            edge_near(line) - above.right > widest_blank * above.size ||
-            (!above.is_long() &&
-             (!blanks_.none_without_room || std::ranges::none_of(lines_, &LineShape::ends_blank)));
-        const bool needs_none = above.last == '-' || lines_[line].begins_caseless;
-        return blanks_.tell_ends() && had_room && !needs_none ? std::optional(false) : std::nullopt;
+    // Whether the blank in front of it says so.
+    bool is_broken_before(std::size_t line) const {
+        return blanks_.behind_broken && !blanks_.behind_ended && lines_[line - 1].ends_blank;
     }
 
     // Only lines near by tell how far the text reaches.
@@ -250,7 +222,7 @@ class Reading {
 
     // The line above the given one.
     bool flows_into(std::size_t line) const {
-        if (const std::optional<bool> told = told_by_blank(line)) return *told;
+        if (is_broken_before(line)) return true;
         const LineShape& above = lines_[line - 1];
         // Text may run around a picture. Lines that begin and end together are full; two alone may
         // do so by chance.
@@ -264,7 +236,7 @@ class Reading {
     }
 
     bool is_apart(std::size_t line, const UsualDistances& distances) const {
-        const double size = std::max(lines_[line - 1].size, lines_[line].size);
+        const double size = lines_[line - 1].size;
         const auto known = distances.find(size_key(size));
         const bool is_sure = is_rest(line);
         double usual = unlimited;

@@ -15,28 +15,11 @@ bool is_page_number(std::u32string_view text) {
     if (text.find_first_of(U",;:()\u20AC$%") != text.npos) return false;
     std::size_t digits = 0, others = 0;
     for (const char32_t c : text) {
-        if (c >= '0' && c <= '9') {
-            ++digits;
-        } else if (c > ' ' && c != '-' && c != '/' && c != U'\u2013') {
-            ++others;
-        }
+        const bool is_digit = c >= '0' && c <= '9';
+        digits += is_digit;
+        others += !is_digit && c > ' ';
     }
     return digits > 0 && digits <= 8 && others <= 12;
-}
-
-// A sentence may name any: only one at its end counts.
-bool names_number(std::u32string_view text, std::size_t number, bool is_sentence) {
-    const std::u32string digits = code_points(std::to_string(number));
-    const auto is_digit = [&](std::size_t i) {
-        return i < text.size() && text[i] >= '0' && text[i] <= '9';
-    };
-    for (std::size_t at = text.find(digits); at != text.npos; at = text.find(digits, at + 1)) {
-        const std::size_t end = at + digits.size();
-        if (!is_digit(end) && (at == 0 || !is_digit(at - 1)) &&
-            (!is_sentence || text.find_first_not_of(U' ', end) == text.npos))
-            return true;
-    }
-    return false;
 }
 
 // How high the bands, logos and pictures reach that run off the lower edge of the sheet.
@@ -79,8 +62,7 @@ class EdgeSearch {
             double end = pieces[i].end;
             double largest = 0;
             bool is_number = false;
-            bool is_sentence = false;  // behind the number of a clause
-            bool is_short = true;      // and no row of a table
+            bool is_short = true;  // no row of a table, nor a sentence behind its number
             std::size_t next = i;
             for (; next < pieces.size() && pieces[next].begin <= end + 0.5 * pieces[next].size;
                  ++next) {
@@ -89,7 +71,6 @@ class EdgeSearch {
                 end = std::max(end, pieces[next].end);
                 largest = std::max(largest, pieces[next].size);
                 is_number |= pieces[next].is_number;
-                is_sentence |= !pieces[next].is_short && !pieces[next].is_number;
                 is_short &= pieces[next].is_short;
             }
             const double gap = next < pieces.size() ? pieces[next].begin - end : unlimited;
@@ -97,7 +78,7 @@ class EdgeSearch {
             const bool is_small = largest < 0.93 * size;
             // No row of a table stands so far from the others.
             const bool is_alone = gap > (is_short ? 1.6 : 5) * size;
-            const bool is_edge = is_number && !is_sentence
+            const bool is_edge = is_number && is_short
                                      ? gap > 0.15 * size && part < 0.16
                                      : gap >= 0.5 * size && part < 0.12 && (is_small || is_alone);
             const bool is_note = !is_top_ && gap > 0.15 * size &&
@@ -140,12 +121,10 @@ class EdgeSearch {
                              std::views::transform([](const TextLine& l) { return l.shape.size; }));
         const bool is_cell = paragraph.lines.front().is_cell;
         if (paragraph.lines.size() == 1 && !is_cell && piece.begin < 0.16 * paper_.height()) {
-            const bool is_sentence = places_[index].kind == TextKind::Running;
             std::u32string text;
             for (const PlacedText& part : paragraph.lines.front().texts)
                 text += code_points(part.run.text);
-            piece.is_number =
-                is_page_number(text) || names_number(text, page_.around.page_number, is_sentence);
+            piece.is_number = is_page_number(text);
         }
         piece.is_short =
             !is_cell && std::ranges::none_of(places_[index].lines, &LinePlace::flows_on);
@@ -198,7 +177,7 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
     }
     double lowest = unlimited;
     for (const TextPlace& place : places) {
-        if (place.kind != TextKind::Footer && place.kind != TextKind::Mark)
+        if (place.kind != TextKind::Footer)
             lowest = std::min(lowest, double{place.lines.back().baseline});
     }
     // With the line above it, or that of a frame around the rest.

@@ -107,7 +107,7 @@ class AnchorSearch {
         chance_ends_ += ends && !begins && line.content != LineContent::Figure;
         centre_ += is_around;
         point_ += has_point;
-        return is_near || begins || ends || is_around || has_point;
+        return is_near || begins;
     }
 
     // Digits are as wide as each other: a column of them may tell nothing. The first of a row has

@@ -10,10 +10,9 @@ namespace orvan::pdf {
 
 TextColumn extent_of(const Paragraph& paragraph) {
     const auto lines = paragraph.lines | std::views::transform(&TextLine::shape);
-    return {{std::ranges::min(lines, {}, &LineShape::left).left, lines.back().baseline,
-             std::ranges::max(lines, {}, &LineShape::right).right,
-             lines.front().baseline + lines.front().size},
-            paragraph.lines.front().right_to_left};
+    return {std::ranges::min(lines, {}, &LineShape::left).left, lines.back().baseline,
+            std::ranges::max(lines, {}, &LineShape::right).right,
+            lines.front().baseline + lines.front().size};
 }
 
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
@@ -22,11 +21,10 @@ TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
         const TextColumn column = extent_of(paragraph);
         // Where lines are ragged, each paragraph alone ends before the edge of its column.
         const auto same = std::ranges::find_if(columns_, [&](const TextColumn& other) {
-            return other.right_to_left == column.right_to_left &&
-                   std::abs(other.left - column.left) < 0.5 * paragraph.lines[0].shape.size &&
+            return std::abs(other.left - column.left) < 0.5 * paragraph.lines[0].shape.size &&
                    std::abs(other.right - column.right) < column.width() / 5;
         });
-        Rect& known = same == columns_.end() ? columns_.emplace_back(column) : *same;
+        TextColumn& known = same == columns_.end() ? columns_.emplace_back(column) : *same;
         known = united(known, column);
     }
 }
@@ -37,9 +35,7 @@ const TextColumn* TextColumns::around(const Paragraph& paragraph) const {
     // The next one above or below it comes first, and of several the narrowest.
     std::map<std::pair<double, double>, const TextColumn*> found;
     for (const TextColumn& column : columns_) {
-        const bool is_around = column.right_to_left == own.right_to_left &&
-                               column.left < own.left + size && column.right > own.right - size;
-        if (!is_around) continue;
+        if (column.left >= own.left + size || column.right <= own.right - size) continue;
         const double distance = std::max({column.bottom - own.top, own.bottom - column.top, 0.0});
         found.emplace(std::pair(distance, column.width()), &column);
     }
@@ -71,13 +67,6 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const Surroundings&
     constexpr double highest_mark = 30;
     for (const Rect& ground : around.shapes.grounds) {
         if (ground.height() > highest_mark) add(ground, Kind::Box);
-        // Cells may have no lines, but grounds that people can tell apart.
-        for (const Rect& next : around.shapes.grounds) {
-            const double bottom = std::max(ground.bottom, next.bottom);
-            const double top = std::min(ground.top, next.top);
-            if (std::abs(next.left - ground.right) < thickest_rule && top > bottom)
-                add({ground.right, bottom, next.left, top}, Kind::Drawn);
-        }
     }
 }
 
@@ -115,8 +104,6 @@ Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
         // A bar along the edge of the paper leaves less of it to the text beside.
         if (box.right > paper_.right - same_place && box.left > own.right)
             page.right = std::min(page.right, box.left - line.shape.size);
-        if (box.left < paper_.left + same_place && box.right < own.left)
-            page.left = std::max(page.left, box.right + line.shape.size);
         if (box.intersected(own) != own) continue;
         // What stands further from its frame is in the middle of it, or at its other side.
         const double padding =

@@ -11,15 +11,12 @@ namespace orvan::pdf {
 
 // What stands around the texts that run one way, on the page turned for them.
 struct Surroundings {
-    Rect paper;                   // as far as it is seen
-    std::size_t page_number = 0;  // from 1
+    Rect paper;  // as far as it is seen
     DrawnShapes shapes;
 };
 
 // Between which edges lines are set, along the way that they are read.
-struct TextColumn : Rect {
-    bool right_to_left = false;
-};
+using TextColumn = Rect;
 
 // The columns of a page, as its running text tells them: a line that went on in the next one was as
 // long as it could be.

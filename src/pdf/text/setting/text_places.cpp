@@ -36,7 +36,7 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     const Edges room = room_of(place);
     const bool begins_together = place.anchor == TextAnchor::Left;
     // Short lines seldom leave much room beside them because they are full.
-    const double spare = begins_together ? room.right - own.right : room.width() - own.width();
+    const double spare = room.right - own.right;
     const bool is_short = std::ranges::none_of(lines, &LineShape::is_long, &TextLine::shape);
     const double odds = paragraph.odds_of_lines * (is_short && 2 * spare > own.width() ? 2 : 1);
     const bool is_running = lines.size() > 1 && odds < 1;
@@ -44,18 +44,18 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     const bool is_told =
         column && (is_running || column->top != own.top || column->bottom != own.bottom);
     double right = is_told ? std::min(column->right, room.right) : room.right;
-    const Edges cell = place.cell ? Edges{place.cell->left, place.cell->right} : Edges{};
-    const auto [cell_left, cell_right] = cell.turned(own.right_to_left);
     // Lines end as far from one edge of a cell as they begin from the other.
-    const double cell_end = cell_right - (own.left - cell_left);
+    const int way = lines.front().right_to_left ? -1 : 1;
+    const double cell_end =
+        place.cell ? way * (place.cell->left + place.cell->right) - own.left : unlimited;
     if (place.cell && begins_together && lines.size() > 1 && room.right > cell_end - same_place) {
         right = cell_end;
     } else if (is_running && lines.size() > 2) {
         // Their writer may have set them narrower than the column.
-        right = std::min(right, own.right);
+        right = own.right;
     }
     // Long lines reach as far as the text of the page.
-    const Edges text = Edges{page.text.left, page.margins.right}.turned(own.right_to_left);
+    const Edges text{page.text.left, page.margins.right};
     const bool is_wide = own.width() > 0.7 * text.width();
     // Where something stands before the end of the column, the sentence has to tell.
     const bool is_edge = begins_together && (is_wide || place.cell ||
@@ -117,8 +117,7 @@ bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
     const TextLine& own = paragraph.lines.front();
     return std::ranges::any_of(page.paragraphs, [&](const Paragraph& other) {
         const TextLine& line = other.lines.front();
-        return other.is_running() && line.right_to_left == own.right_to_left &&
-               are_of_one_size(line.shape.size, own.shape.size) &&
+        return other.is_running() && are_of_one_size(line.shape.size, own.shape.size) &&
                line.shape.is_bold == own.shape.is_bold &&
                std::abs(other.lines.back().shape.left - own.shape.left) < 0.5 * own.shape.size;
     });
@@ -274,12 +273,7 @@ void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
 
 // Words and figures in a drawing, and those at its axes. Sentences near it are none.
 void find_figure_texts(const PageSetting& page, std::vector<TextPlace>& places) {
-    std::vector<Rect> texts;
-    for (const Paragraph& paragraph : page.paragraphs) {
-        for (const TextLine& line : paragraph.lines)
-            texts.push_back(body_of(line));
-    }
-    for (Rect figure : find_figures(page.around.shapes, texts)) {
+    for (Rect figure : find_figures(page.around.shapes)) {
         const Rect drawn = figure;
         if (drawn.area() > page.around.paper.area() / 2) continue;  // the page's own ground
         std::vector<TextPlace*> own;
@@ -306,12 +300,10 @@ void find_figure_texts(const PageSetting& page, std::vector<TextPlace>& places) 
 void find_item_texts(std::vector<TextPlace>& places) {
     for (TextPlace& place : places) {
         const LinePlace& own = place.lines.front();
-        if (place.kind != TextKind::Item || own.flows_on) continue;
+        if (place.kind != TextKind::Item) continue;
         const auto distance = [&](const TextPlace& other) {
             const LinePlace& line = other.lines.front();
             const bool is_alike = other.kind == TextKind::Item && line.flows_on &&
-                                  other.direction == place.direction &&
-                                  are_of_one_size(line.size, own.size) &&
                                   std::abs(line.left - own.left) < same_place;
             return is_alike ? std::abs(line.baseline - own.baseline) : unlimited;
         };
