@@ -18,23 +18,13 @@ constexpr std::size_t npos = std::string_view::npos;
 // Viewers keep only the latest operands too, so a flood of them ends here.
 constexpr std::size_t max_operands = 128;
 
-// Asked for each character of each page.
-class Characters {
-  public:
-    template <typename Test>
-    constexpr explicit Characters(Test test) {
-        for (int c = 0; c < 256; ++c)
-            has_[c] = test(static_cast<char>(c));
-    }
-    constexpr bool operator()(char c) const { return has_[static_cast<unsigned char>(c)]; }
+bool is_regular(char c) {
+    return !is_white_space(c) && !is_delimiter(c);
+}
 
-  private:
-    std::array<bool, 256> has_{};
-};
-constexpr Characters is_regular([](char c) { return !is_white_space(c) && !is_delimiter(c); });
-constexpr Characters is_of_number([](char c) {
+bool is_of_number(char c) {
     return is_digit(c) || c == '+' || c == '-' || c == '.';
-});
+}
 
 class Scanner {
   public:

@@ -4,6 +4,7 @@
 
 #include "base/deflate.h"
 #include "base/text_order.h"
+#include "fonts/to_unicode.h"
 
 namespace orvan::pdfobj {
 
@@ -12,21 +13,6 @@ namespace {
 constexpr std::uint32_t fixed_pitch_flag = 1;
 constexpr std::uint32_t nonsymbolic_flag = 32;
 constexpr std::uint32_t italic_flag = 64;
-
-void append_hex(std::string& out, std::uint32_t value) {
-    constexpr char digits[] = "0123456789ABCDEF";
-    for (int shift = 12; shift >= 0; shift -= 4)
-        out += digits[value >> shift & 15];
-}
-
-void append_utf16_hex(std::string& out, char32_t character) {
-    if (character > 0xFFFF) {
-        append_hex(out, 0xD800 + ((character - 0x10000) >> 10));
-        append_hex(out, 0xDC00 + (character & 0x3FF));
-    } else {
-        append_hex(out, character);
-    }
-}
 
 // Six letters that tell this subset from others of the same font; always the same for the same one.
 std::string subset_tag(const SubsetFont& font) {
@@ -104,34 +90,14 @@ std::string build_to_unicode_cmap(const std::string& font_name,
                                   const std::vector<std::u32string>& texts) {
     std::string map_name = font_name;
     std::ranges::replace(map_name, '-', '_');
-    std::string out =
-        "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n"
-        "<< /Registry (Adobe)\n/Ordering (UCS)\n/Supplement 0\n>> def\n"
-        "/CMapName /Adobe-Identity-" +
-        map_name +
-        " def\n/CMapType 2 def\n1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
-
-    std::vector<std::string> lines;
-    for (std::uint32_t glyph = 1; glyph < texts.size(); ++glyph) {
-        if (texts[glyph].empty()) continue;
-        std::string& line = lines.emplace_back("<");
-        append_hex(line, glyph);
-        line += "> <";
-        for (const char32_t character : texts[glyph]) {
-            for (const char32_t letter : without_joining(character))
-                append_utf16_hex(line, letter);
-        }
-        line += ">\n";
+    std::map<std::size_t, std::string> letters;
+    for (std::size_t glyph = 1; glyph < texts.size(); ++glyph) {
+        std::u32string text;
+        for (const char32_t character : texts[glyph])
+            text += without_joining(character);
+        if (!text.empty()) letters[glyph] = utf16_of(text);
     }
-    constexpr std::size_t most_in_a_block = 100;
-    for (std::size_t begin = 0; begin < lines.size(); begin += most_in_a_block) {
-        const std::size_t end = std::min(begin + most_in_a_block, lines.size());
-        out += std::to_string(end - begin) + " beginbfchar\n";
-        for (std::size_t i = begin; i < end; ++i)
-            out += lines[i];
-        out += "endbfchar\n";
-    }
-    return out + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+    return make_to_unicode(letters, 2, map_name);
 }
 
 std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font,

@@ -57,8 +57,10 @@ constexpr std::size_t skip_space(std::string_view text, std::size_t at) {
     return at;
 }
 
+// Asked for each character of each file.
 constexpr bool is_delimiter(char c) {
-    return std::string_view("()<>[]{}/%").find(c) != std::string_view::npos;
+    return c == '(' || c == ')' || c == '<' || c == '>' || c == '[' || c == ']' || c == '{' ||
+           c == '}' || c == '/' || c == '%';
 }
 
 constexpr bool is_digit(char c) {

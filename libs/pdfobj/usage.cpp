@@ -5,6 +5,7 @@
 
 #include "content_stream.h"
 #include "fonts/font_codes.h"
+#include "fonts/font_widths.h"
 #include "operand.h"
 #include "page_tree.h"
 #include "resources.h"
@@ -54,16 +55,10 @@ struct UsageSurvey::State {
 };
 
 QPDFObjectHandle font_file(QPDFObjectHandle font) {
-    if (!font.isDictionary()) return QPDFObjectHandle::newNull();
-    QPDFObjectHandle descendants = font.getKey("/DescendantFonts");
-    if (descendants.isArray() && descendants.getArrayNItems() > 0) {
-        font = descendants.getArrayItem(0);
-        if (!font.isDictionary()) return font;
-    }
-    QPDFObjectHandle descriptor = font.getKey("/FontDescriptor");
-    if (!descriptor.isDictionary()) return QPDFObjectHandle::newNull();
+    QPDFObjectHandle descriptor = entry_of(describing_part(font), "/FontDescriptor");
     for (const char* key : {"/FontFile", "/FontFile2", "/FontFile3"}) {
-        if (descriptor.getKey(key).isStream()) return descriptor.getKey(key);
+        QPDFObjectHandle program = entry_of(descriptor, key);
+        if (program.isStream()) return program;
     }
     return QPDFObjectHandle::newNull();
 }

@@ -36,10 +36,10 @@ bool multiply(const pdfobj::Document& document) {
 
 }  // namespace
 
-bool fields_multiply(const SharedBytes& bytes) {
+bool fields_multiply(const SharedBytes& bytes, const std::optional<std::string>& password) {
     try {
         return multiply(pdfobj::Document::open(
-            bytes, {.leave_attachments_locked = true, .is_only_read = true}));
+            bytes, {.password = password, .leave_attachments_locked = true, .is_only_read = true}));
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception&) {

@@ -36,6 +36,7 @@ PdfiumDocument PdfiumDocument::load(SharedBytes bytes, const std::optional<std::
         throw AppError(password ? AppError::InvalidPassword : AppError::PasswordRequired);
     }
     document.bytes_ = std::move(bytes);
+    if (password) document.look_at_form(password);  // which nobody keeps
     return document;
 }
 
@@ -67,9 +68,12 @@ Page PdfiumDocument::load_seen_page(std::size_t index) const {
     return marked ? std::move(marked) : std::move(page);
 }
 
+void PdfiumDocument::look_at_form(const std::optional<std::string>& password) const {
+    has_drawable_form_ = FPDF_GetFormType(get()) != 0 && !fields_multiply(bytes_, password);
+}
+
 bool PdfiumDocument::has_drawable_form() const {
-    if (!has_drawable_form_)
-        has_drawable_form_ = FPDF_GetFormType(get()) != 0 && !fields_multiply(bytes_);
+    if (!has_drawable_form_) look_at_form({});
     return *has_drawable_form_;
 }
 

@@ -62,6 +62,7 @@ class PdfiumDocument {
     };
 
     PdfiumDocument() = default;
+    void look_at_form(const std::optional<std::string>& password) const;
 
     // In this order, since the last has to go first.
     SharedBytes bytes_;

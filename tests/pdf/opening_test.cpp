@@ -6,6 +6,7 @@
 #include "pages/page_geometry.h"
 #include "pdf/form_tree.h"
 #include "pdf/handlers/rendering.h"
+#include "pdfobj/full_writer.h"
 #include "samples.h"
 
 namespace orvan::pdf {
@@ -82,6 +83,16 @@ int red_pixels(const SharedBytes& file) {
 
 TEST(Opening, FieldsAreDrawn) {
     EXPECT_EQ(red_pixels(form_pdf("4 0 R")), 180 * 80);
+}
+
+TEST(Opening, FieldsOfAProtectedFileAreDrawn) {
+    const auto protection = pdfobj::Protection::create("secret", "", {});
+    const SharedBytes file = share(pdfobj::write_document(pdfobj::Document::open(form_pdf("4 0 R")),
+                                                          {.protection = &protection}));
+    Engine engine;
+    EXPECT_TRUE(engine.request_table(RequestKind::LoadDocument, [&](DocumentTable&) {
+        return PdfiumDocument::load(file, "secret").has_drawable_form();
+    }));
 }
 
 // Two fields that are each other's children, twice: a walk to depth n makes 2^n steps.

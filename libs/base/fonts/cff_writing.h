@@ -15,28 +15,17 @@ inline constexpr std::uint32_t standard_names = 391;
 
 // Operators of dictionaries; those of two bytes begin with 12.
 enum class CffKey : std::uint16_t {
-    Version = 0,
-    Notice = 1,
-    FullName = 2,
-    FamilyName = 3,
     Weight = 4,
     FontBox = 5,
-    UniqueId = 13,
-    Xuid = 14,
     Charset = 15,
-    Encoding = 16,
     CharStrings = 17,
     Private = 18,
-    Subrs = 19,
-    Copyright = 0xC00,
     ItalicAngle = 0xC02,
-    PostScript = 0xC15,
-    BaseFontName = 0xC16,
+    FontMatrix = 0xC07,
     Ros = 0xC1E,
     CidCount = 0xC22,
     FdArray = 0xC24,
     FdSelect = 0xC25,
-    FontName = 0xC26,
 };
 
 // Values one after the other, as the format lists them.

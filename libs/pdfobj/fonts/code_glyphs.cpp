@@ -22,13 +22,7 @@ CodeGlyphs::CodeGlyphs(QPDFObjectHandle font, const FontFace& face) : face_(face
         has_encoding_ = base.isNameAndEquals("/StandardEncoding") ||
                         (is_true_type_ && (encoding.isDictionary() || !is_symbolic_));
     }
-    QPDFObjectHandle differences = entry_of(encoding, "/Differences");
-    if (!differences.isArray()) return;
-    std::uint32_t code = 0;
-    for (QPDFObjectHandle item : differences.getArrayAsVector()) {
-        if (item.isInteger()) code = static_cast<std::uint32_t>(item.getIntValue());
-        if (item.isName()) names_[code++] = item.getName().substr(1);
-    }
+    names_ = read_glyph_names(encoding);
 }
 
 char32_t CodeGlyphs::character(std::uint8_t code) const {

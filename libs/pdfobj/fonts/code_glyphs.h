@@ -1,8 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
-#include <string>
 
 #include "../document.h"
 #include "encodings.h"
@@ -36,7 +34,7 @@ class CodeGlyphs {
     bool is_plain_ = false;  // says that it has no symbols
     bool has_encoding_ = false;
     BaseEncoding encoding_ = BaseEncoding::Standard;
-    std::map<std::uint32_t, std::string> names_;
+    GlyphNames names_;
 };
 
 }  // namespace orvan::pdfobj

@@ -8,18 +8,12 @@
 
 #include FT_OUTLINE_H
 
-#include "base/fonts/cff_writing.h"
-#include "base/fonts/font_file.h"
 #include "base/text_order.h"
+#include "drawn_program.h"
 
 namespace orvan::pdfobj {
 
 namespace {
-
-using fonts::add_entry;
-using fonts::append_u16;
-using fonts::CffPen;
-using fonts::make_index;
 
 constexpr double em = 1000;
 constexpr double usual_slant = 0.21;  // of italics, which is 12 degrees
@@ -34,71 +28,6 @@ bool is_wanted(char32_t character) {
         return character >= range.first && character <= range.second;
     });
 }
-
-struct Placing {
-    double width = 1, height = 1;  // by which it is scaled
-    double x = 0, y = 0;
-    double slant = 0;  // how much further right it is an em above the line
-};
-
-class Drawing {
-  public:
-    explicit Drawing(double width) { pen_.number(width); }
-
-    void add(const FT_Outline& outline, const Placing& placing) {
-        static constexpr FT_Outline_Funcs steps{move, line, conic, cubic, 0, 0};
-        placing_ = placing;
-        FT_Outline drawn = outline;
-        FT_Outline_Decompose(&drawn, &steps, this);
-    }
-
-    Bytes finish() {
-        pen_.operate(CffPen::End);
-        return std::move(code_);
-    }
-
-  private:
-    static Drawing& self(void* drawing) { return *static_cast<Drawing*>(drawing); }
-    static int move(const FT_Vector* to, void* drawing) {
-        return self(drawing).step({self(drawing).place(to)}, CffPen::Move);
-    }
-    static int line(const FT_Vector* to, void* drawing) {
-        return self(drawing).step({self(drawing).place(to)}, CffPen::Line);
-    }
-    static int cubic(const FT_Vector* a, const FT_Vector* b, const FT_Vector* to, void* drawing) {
-        const Drawing& own = self(drawing);
-        return self(drawing).step({own.place(a), own.place(b), own.place(to)}, CffPen::Curve);
-    }
-    // TrueType's curves have one point for the two that CFF's have.
-    static int conic(const FT_Vector* middle, const FT_Vector* to, void* drawing) {
-        const Drawing& own = self(drawing);
-        const Point from = own.last_, pull = own.place(middle), end = own.place(to);
-        const auto towards = [&](const Point& point) {
-            return Point{point.x + (pull.x - point.x) * 2 / 3,
-                         point.y + (pull.y - point.y) * 2 / 3};
-        };
-        return self(drawing).step({towards(from), towards(end), end}, CffPen::Curve);
-    }
-
-    Point place(const FT_Vector* point) const {
-        const double y = static_cast<double>(point->y) * placing_.height + placing_.y;
-        return {static_cast<double>(point->x) * placing_.width + placing_.x + y * placing_.slant,
-                y};
-    }
-
-    int step(std::initializer_list<Point> points, CffPen::Operator operation) {
-        for (const Point& point : points)
-            pen_.go_to(point);
-        last_ = points.end()[-1];
-        pen_.operate(operation);
-        return 0;
-    }
-
-    Bytes code_;
-    CffPen pen_{code_};
-    Placing placing_;
-    Point last_;
-};
 
 // One face, measured in thousandths of its em.
 class Letters {
@@ -163,7 +92,7 @@ class Completion {
             if (!is_wanted(character) || font_.glyph_by_character(character) != 0) continue;
             std::optional<Bytes> drawing = put_together(character);
             if (!drawing) {
-                Drawing fitted(foreign_.width(glyph) * width);
+                LetterDrawing fitted(foreign_.width(glyph) * width);
                 if (const FT_Outline* outline = foreign_.outline(glyph))
                     fitted.add(*outline, {foreign_.unit() * width, height, 0, 0, slant_});
                 drawing = fitted.finish();
@@ -177,12 +106,12 @@ class Completion {
     void add(const std::string& name, Bytes drawing) {
         // Several characters can share a drawing, and so its name.
         if (!names_.insert(name).second) return;
-        strings_.push_back(to_bytes(name));
-        drawings_.push_back(std::move(drawing));
+        program_.names.push_back(name);
+        program_.drawings.push_back(std::move(drawing));
     }
 
     Bytes copied(FT_UInt glyph) const {
-        Drawing drawing(own_.width(glyph));
+        LetterDrawing drawing(own_.width(glyph));
         if (const FT_Outline* outline = own_.outline(glyph))
             drawing.add(*outline, {own_.unit(), own_.unit()});
         return drawing.finish();
@@ -219,46 +148,23 @@ class Completion {
         placing.x *= unit;
         if (u_isupper(static_cast<UChar32>(base)) && side == Side::Middle)
             placing.y = static_cast<double>(own_.ink_of('H').yMax - own_.ink_of('x').yMax) * unit;
-        Drawing drawing(width);
+        LetterDrawing drawing(width);
         drawing.add(*own_.outline(letter), {unit, unit});
         drawing.add(*own_.outline(mark), placing);
         return drawing.finish();
     }
 
-    Bytes write() const {
+    Bytes write() {
         using enum fonts::CffKey;
         constexpr std::size_t bold = 384, regular = 388;  // among the names that all know
         const FT_Face face = font_.get();
-        Bytes start{1, 0, 4, 4};
-        append(start, make_index({to_bytes("Completed")}));
-        Bytes words = make_index(strings_);
-        append(words, make_index({}));  // nothing is shared by drawings
-        Bytes names{0};
-        for (std::size_t i = 0; i < strings_.size(); ++i)
-            append_u16(names, fonts::standard_names + i);
-
-        const auto dictionary = [&](std::size_t place) {
-            Bytes top;
-            add_entry(top, Weight,
-                      {(face->style_flags & FT_STYLE_FLAG_BOLD) != 0 ? bold : regular});
-            Bytes edges;
-            for (const FT_Pos edge :
-                 {face->bbox.xMin, face->bbox.yMin, face->bbox.xMax, face->bbox.yMax}) {
-                edges.push_back(28);
-                append_u16(edges, fonts::as_u16(static_cast<int>(edge)));
-            }
-            add_entry(top, FontBox, edges);
-            if (slant_ != 0) add_entry(top, ItalicAngle, {usual_angle});
-            add_entry(top, Charset, {place});
-            add_entry(top, CharStrings, {place + names.size()});
-            return make_index({top});
-        };
-        Bytes out = start;
-        append(out, dictionary(start.size() + dictionary(0).size() + words.size()));
-        append(out, words);
-        append(out, names);
-        append(out, make_index(drawings_));
-        return out;
+        const FT_BBox& box = face->bbox;
+        program_.box = {static_cast<int>(box.xMin), static_cast<int>(box.yMin),
+                        static_cast<int>(box.xMax), static_cast<int>(box.yMax)};
+        const bool is_bold = (face->style_flags & FT_STYLE_FLAG_BOLD) != 0;
+        fonts::add_entry(program_.description, Weight, {is_bold ? bold : regular});
+        if (slant_ != 0) fonts::add_entry(program_.description, ItalicAngle, {usual_angle});
+        return write_program(program_);
     }
 
     const FontFace& font_;
@@ -266,7 +172,7 @@ class Completion {
     const Letters own_, foreign_;
     const double slant_;
     std::set<std::string> names_;
-    std::vector<Bytes> strings_, drawings_{copied(0)};
+    DrawnProgram program_{.drawings = {copied(0)}};
 };
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <array>
 #include <unordered_map>
 
+#include "../structure/dictionary_parts.h"
 #include "base/fonts/dejavu.h"
 #include "base/numbers.h"
 #include "font_face.h"
@@ -114,6 +115,27 @@ char32_t character_of_glyph_name(std::string_view name) {
     }
     if (name.starts_with("afii")) return numbered_cyrillic(name);
     return name.starts_with('u') && name.size() >= 5 ? hexadecimal(1) : 0;
+}
+
+GlyphNames read_glyph_names(QPDFObjectHandle encoding) {
+    GlyphNames names;
+    std::uint32_t code = 0;
+    for (QPDFObjectHandle item : values_under(encoding, "/Differences")) {
+        if (item.isInteger()) code = static_cast<std::uint32_t>(item.getIntValue());
+        if (item.isName()) names[code++] = item.getName().substr(1);
+    }
+    return names;
+}
+
+QPDFObjectHandle list_glyph_names(const GlyphNames& names) {
+    QPDFObjectHandle list = QPDFObjectHandle::newArray();
+    std::uint32_t next = 0;
+    for (const auto& [code, name] : names) {
+        if (code != next) list.appendItem(QPDFObjectHandle::newInteger(code));
+        list.appendItem(QPDFObjectHandle::newName("/" + name));
+        next = code + 1;
+    }
+    return list;
 }
 
 }  // namespace orvan::pdfobj

@@ -17,6 +17,7 @@
 #include "code_map.h"
 #include "encodings.h"
 #include "font_face.h"
+#include "font_widths.h"
 #include "joined_glyphs.h"
 #include "system_fonts.h"
 #include "to_unicode.h"
@@ -185,7 +186,8 @@ void FontCodes::read_composite(QPDFObjectHandle font) {
     is_composite_ = true;
     QPDFObjectHandle descendant = descendants.getArrayItem(0);
     default_width_ = number_of(descendant.getKey("/DW")).value_or(1000) / 1000;
-    read_cid_widths(descendant.getKey("/W"));
+    for (const auto& [cid, width] : read_widths(font))
+        widths_[cid] = number_of(width).value_or(0) / 1000;
     if (descendant.getKey("/Subtype").isNameAndEquals("/CIDFontType2")) {
         has_cids_ = false;
         QPDFObjectHandle map = descendant.getKey("/CIDToGIDMap");
@@ -240,34 +242,6 @@ std::uint32_t FontCodes::cid_of(std::uint32_t code) const {
     return found == cids_.end() ? 0 : found->second;
 }
 
-// [first [width width ...] first last width ...]
-void FontCodes::read_cid_widths(QPDFObjectHandle list) {
-    if (!list.isArray()) return;
-    const std::vector<QPDFObjectHandle> items = list.getArrayAsVector();
-    const auto code_at = [&](std::size_t i) {
-        return static_cast<std::uint32_t>(
-            std::clamp(number_of(items[i]).value_or(0), 0.0, 65535.0));
-    };
-    std::size_t steps_left = 1 << 20;  // hostile files give the same widths again and again
-    for (std::size_t i = 0; i + 1 < items.size();) {
-        std::uint32_t code = code_at(i);
-        QPDFObjectHandle second = items[i + 1];
-        if (second.isArray()) {
-            for (QPDFObjectHandle width : second.getArrayAsVector())
-                widths_[code++] = number_of(width).value_or(0) / 1000;
-            i += 2;
-            continue;
-        }
-        if (i + 2 >= items.size()) break;
-        const double width = number_of(items[i + 2]).value_or(0) / 1000;
-        for (const std::uint32_t last = code_at(i + 1); code <= last && steps_left > 0; ++code) {
-            widths_[code] = width;
-            --steps_left;
-        }
-        i += 3;
-    }
-}
-
 void FontCodes::read_simple(QPDFObjectHandle font, const StandardWidth& standard_width) {
     code_size_ = 1;
     read_encoding(font);
@@ -283,13 +257,9 @@ void FontCodes::read_simple(QPDFObjectHandle font, const StandardWidth& standard
     if (descriptor.isDictionary()) {
         default_width_ = number_of(descriptor.getKey("/MissingWidth")).value_or(0) * unit;
     }
-    QPDFObjectHandle widths = font.getKey("/Widths");
-    if (widths.isArray()) {
-        auto code = static_cast<std::uint32_t>(number_of(font.getKey("/FirstChar")).value_or(0));
-        for (QPDFObjectHandle width : widths.getArrayAsVector())
-            widths_[code++] = number_of(width).value_or(0) * unit;
-        return;
-    }
+    for (const auto& [code, width] : read_widths(font))
+        widths_[code] = number_of(width).value_or(0) * unit;
+    if (font.getKey("/Widths").isArray()) return;
     for (const auto& [code, text] : texts_)
         widths_[code] = standard_width(name_, text[0]);
 }
@@ -310,16 +280,11 @@ void FontCodes::read_encoding(QPDFObjectHandle font) {
         }
         if (character >= ' ') texts_[code] = character;
     }
-    if (!encoding.isDictionary() || !encoding.getKey("/Differences").isArray()) return;
-    std::uint32_t code = 0;
-    for (QPDFObjectHandle item : encoding.getKey("/Differences").getArrayAsVector()) {
-        if (item.isInteger()) code = static_cast<std::uint32_t>(item.getIntValue());
-        if (!item.isName()) continue;
-        glyph_names_[code] = item.getName().substr(1);
-        const std::u32string text = text_of_glyph_name(glyph_names_[code]);
+    for (const auto& [code, name] : read_glyph_names(encoding)) {
+        glyph_names_[code] = name;
+        const std::u32string text = text_of_glyph_name(name);
         texts_.erase(code);
         if (!text.empty()) texts_[code] = text;
-        ++code;
     }
 }
 

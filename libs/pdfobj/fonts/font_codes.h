@@ -73,7 +73,6 @@ class FontCodes {
     std::uint32_t cid_of(std::uint32_t code) const;
     void read_simple(QPDFObjectHandle font, const StandardWidth& standard_width);
     void read_encoding(QPDFObjectHandle font);
-    void read_cid_widths(QPDFObjectHandle list);
     void read_texts(QPDFObjectHandle program);
     void read_texts_of_program();
     bool has_even_capitals() const;

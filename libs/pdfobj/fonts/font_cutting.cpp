@@ -7,7 +7,6 @@
 #include "font_face.h"
 #include "font_owners.h"
 #include "letter_extremes.h"
-#include "ordered_cff.h"
 
 namespace orvan::pdfobj {
 
@@ -76,6 +75,46 @@ Input make_input(const UsedGlyphs& used, std::uint32_t last_glyph, LostLetters l
 Bytes written(hb_face_t* cut, bool bare_cff) {
     return bytes_of(
         Blob(bare_cff ? hb_face_reference_table(cut, cff_tag) : hb_face_reference_blob(cut)));
+}
+
+// Takes the box around its letters out of CFF data. Without one, viewers assume nothing.
+void drop_cff_box(Bytes& data) {
+    const fonts::Table table(data);
+    // Where a list's values begin and, for the one with no values behind it, end.
+    const auto place = [&](std::size_t list, std::size_t value) {
+        const std::size_t count = table.u16(list), width = table.u8(list + 2);
+        if (count == 0) return list + 2;
+        std::size_t offset = 0;
+        for (std::size_t byte = 0; byte < width; ++byte)
+            offset = offset << 8 | table.u8(list + 3 + value * width + byte);
+        return list + 2 + (count + 1) * width + offset;
+    };
+    const std::size_t names = table.u8(2);
+    const std::size_t dictionaries = place(names, table.u16(names));
+    const std::size_t end = std::min(place(dictionaries, 1), data.size());
+    std::size_t begin = place(dictionaries, 0);  // of the operands
+    for (std::size_t at = begin; at < end;) {
+        constexpr std::uint8_t box = 5, long_key = 12, last_key = 21, decimal = 30, zero = 139;
+        const std::uint8_t byte = table.u8(at);
+        if (byte == decimal) {
+            do
+                ++at;
+            while (at < end && (table.u8(at) & 0xF) != 0xF);
+            ++at;
+        } else if (byte > last_key) {
+            at += byte == 28 ? 3 : byte == 29 ? 5 : byte >= 247 ? 2 : 1;
+        } else {
+            if (byte == box && at - begin >= 4) {
+                // Three short zeros, and one that fills the rest.
+                std::fill_n(&data[begin], at - begin, std::uint8_t{0});
+                std::fill_n(&data[begin], 4, zero);
+                if (at - begin > 4) data[begin + 3] = decimal;
+                if (at - begin > 4) data[at - 1] = 0x0F;
+            }
+            at += byte == long_key ? 2 : 1;
+            begin = at;
+        }
+    }
 }
 
 // Nothing in it tells how far the letters reached that it has lost.

@@ -1,7 +1,5 @@
 #include "font_glyphs.h"
 
-#include <map>
-
 #include "../stream_data.h"
 #include "encodings.h"
 #include "font_face.h"
@@ -70,15 +68,13 @@ class GlyphCollector {
         if (face_.has_cids()) return false;
         QPDFObjectHandle encoding = font.getKey("/Encoding");
         const bool dictionary = encoding.isDictionary();
-        const std::map<std::size_t, std::string> differences =
-            dictionary ? differences_of(encoding.getKey("/Differences"))
-                       : std::map<std::size_t, std::string>();
+        const GlyphNames differences = read_glyph_names(encoding);
         QPDFObjectHandle base = dictionary ? encoding.getKey("/BaseEncoding") : encoding;
         const bool known_base = !base.isName() || base.getName() == "/WinAnsiEncoding" ||
                                 base.getName() == "/StandardEncoding";
         for (std::size_t code = 0; code < codes.size(); ++code) {
             if (!codes[code]) continue;
-            const auto named = differences.find(code);
+            const auto named = differences.find(static_cast<std::uint32_t>(code));
             if (named != differences.end() && !add_named(named->second)) return false;
             if (named == differences.end() && !known_base && code >= 128) return false;
             add_coded(code);
@@ -114,17 +110,6 @@ class GlyphCollector {
             for (const FT_UInt glyph : face_.glyphs_in_all_maps(row + code))
                 add_if(true, glyph);
         }
-    }
-
-    static std::map<std::size_t, std::string> differences_of(QPDFObjectHandle list) {
-        std::map<std::size_t, std::string> names;
-        if (!list.isArray()) return names;
-        std::size_t code = 0;
-        for (QPDFObjectHandle item : list.getArrayAsVector()) {
-            if (item.isInteger()) code = static_cast<std::size_t>(item.getIntValue());
-            if (item.isName()) names[code++] = item.getName().substr(1);
-        }
-        return names;
     }
 
     void add_if(bool shown, std::size_t glyph) {

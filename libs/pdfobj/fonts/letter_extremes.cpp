@@ -11,6 +11,7 @@
 #include "../structure/dictionary_parts.h"
 #include "../structure/page_frame.h"
 #include "base/fonts/font_file.h"
+#include "font_widths.h"
 #include "glyph_outlines.h"
 
 #include FT_OUTLINE_H
@@ -209,11 +210,7 @@ std::map<std::string_view, Bytes> tables_of_extremes(ByteView program, const Let
 }
 
 void fit_descriptor(QPDFObjectHandle font, const LetterBox& before, const LetterBox& after) {
-    QPDFObjectHandle descendants = font.getKey("/DescendantFonts");
-    if (descendants.isArray() && descendants.getArrayNItems() > 0) {
-        font = descendants.getArrayItem(0);
-    }
-    QPDFObjectHandle descriptor = entry_of(font, "/FontDescriptor");
+    QPDFObjectHandle descriptor = entry_of(describing_part(font), "/FontDescriptor");
     if (!descriptor.isDictionary()) return;
     if (descriptor.hasKey("/FontBBox")) {
         QPDFObjectHandle box = QPDFObjectHandle::newArray();

@@ -10,6 +10,7 @@
 #include "code_glyphs.h"
 #include "code_map.h"
 #include "font_codes.h"
+#include "font_widths.h"
 #include "letter_extremes.h"
 #include "ordered_program.h"
 #include "to_unicode.h"
@@ -58,22 +59,13 @@ std::uint64_t shape_of(const FontFace& face, std::uint32_t glyph) {
     return result;
 }
 
-std::string utf16_of(const std::u32string& text) {
-    Bytes out;
-    for (const char32_t c : text) {
-        if (c > 0xFFFF) append_big_endian(out, 0xD800 + ((c - 0x10000) >> 10), 2);
-        append_big_endian(out, c > 0xFFFF ? 0xDC00 + (c & 0x3FF) : c, 2);
-    }
-    return std::string(as_text(out));
-}
-
 // One font dictionary that uses a program, or draws its letters in another way.
 struct Part {
     QPDFObjectHandle font;
     std::uint32_t number = 0;
     bool is_composite = false;
     std::vector<Letter> letters;
-    std::map<std::uint32_t, std::string> names;    // that its encoding gives to codes
+    GlyphNames names;                              // that its encoding gives to codes
     std::map<std::uint32_t, std::uint32_t> codes;  // new by old
     // Its codes say what they show, whether or not the font does: as in the encodings that
     // everybody knows, and in the collections of Chinese, Japanese and Korean letters.
@@ -85,57 +77,8 @@ struct Part {
         const auto found = map->cids.find(code);
         return found == map->cids.end() ? 0 : found->second;
     }
-    QPDFObjectHandle descendant() const {
-        return QPDFObjectHandle(font).getKey("/DescendantFonts").getArrayItem(0);
-    }
+    QPDFObjectHandle descendant() const { return describing_part(font); }
 };
-
-std::map<std::uint32_t, std::string> names_in(QPDFObjectHandle font) {
-    std::map<std::uint32_t, std::string> names;
-    QPDFObjectHandle differences = entry_of(font.getKey("/Encoding"), "/Differences");
-    if (!differences.isArray()) return names;
-    std::uint32_t code = 0;
-    for (QPDFObjectHandle item : differences.getArrayAsVector()) {
-        if (item.isInteger()) code = static_cast<std::uint32_t>(item.getIntValue());
-        if (item.isName()) names[code++] = item.getName().substr(1);
-    }
-    return names;
-}
-
-// By the code of a simple font, or the number that a composite one has for a letter.
-std::map<std::uint32_t, QPDFObjectHandle> widths_of(const Part& part) {
-    std::map<std::uint32_t, QPDFObjectHandle> widths;
-    QPDFObjectHandle font = part.font;
-    if (!part.is_composite) {
-        QPDFObjectHandle list = font.getKey("/Widths");
-        auto code = static_cast<std::uint32_t>(number_of(font.getKey("/FirstChar")).value_or(0));
-        if (!list.isArray()) return widths;
-        for (const QPDFObjectHandle& width : list.getArrayAsVector())
-            widths[code++] = width;
-        return widths;
-    }
-    QPDFObjectHandle list = part.descendant().getKey("/W");
-    if (!list.isArray()) return widths;
-    // [first [width width ...] first last width ...]
-    const std::vector<QPDFObjectHandle> items = list.getArrayAsVector();
-    for (std::size_t i = 0; i + 1 < items.size();) {
-        const double first = std::clamp(number_of(items[i]).value_or(0), 0.0, 65535.0);
-        auto code = static_cast<std::uint32_t>(first);
-        QPDFObjectHandle second = items[i + 1];
-        if (second.isArray()) {
-            for (const QPDFObjectHandle& width : second.getArrayAsVector())
-                widths[code++] = width;
-            i += 2;
-            continue;
-        }
-        if (i + 2 >= items.size()) break;
-        const double last = std::clamp(number_of(second).value_or(0), 0.0, 65535.0);
-        for (; code <= last; ++code)
-            widths[code] = items[i + 2];
-        i += 3;
-    }
-    return widths;
-}
 
 bool is_of_known_collection(QPDFObjectHandle descendant) {
     static const std::set<std::string> known{"Japan1", "Japan2", "GB1", "CNS1", "Korea1", "KR"};
@@ -234,7 +177,7 @@ class Letters {
                                  QPDFObjectHandle::newArray({document_.qpdf().makeIndirectObject(
                                      part.descendant().shallowCopy())}));
         } else {
-            part.names = names_in(part.font);
+            part.names = read_glyph_names(part.font.getKey("/Encoding"));
         }
         read_letters(part, shown->second);
         if (face_ && !part.is_composite &&
@@ -261,7 +204,7 @@ class Letters {
         std::optional<CodeGlyphs> glyphs;
         if (face_ && !part.is_composite) glyphs.emplace(part.font, *face_);
         const bool tells = part.is_composite || !is_silent(part.font);
-        const auto widths = widths_of(part);
+        const auto widths = read_widths(part.font);
         Bytes map;
         bool has_map = false;
         if (part.is_composite) {
@@ -485,11 +428,16 @@ class Letters {
         } else {
             store_simple(part);
         }
-        QPDFObjectHandle font = part.is_composite ? part.descendant() : part.font;
+        QPDFObjectHandle font = part.descendant();
         QPDFObjectHandle descriptor = font.getKey("/FontDescriptor");
         if (descriptor.isDictionary()) {
             for (const char* key : {"/CharSet", "/CIDSet"})
                 descriptor.removeKey(key);
+            // What was a Type 1 program stands elsewhere in its new form.
+            if (QPDFObjectHandle program = descriptor.getKey("/FontFile"); program.isStream()) {
+                descriptor.replaceKey("/FontFile3", program);
+                descriptor.removeKey("/FontFile");
+            }
         }
         if (face_) {
             fit_descriptor(part.font, in_thousandths(box_around_all(*face_), *face_),
@@ -533,8 +481,8 @@ class Letters {
             part.font.replaceKey("/Encoding", QPDFObjectHandle::newName("/Identity-H"));
         }
         QPDFObjectHandle font = part.descendant();
-        const auto old_widths = widths_of(part);
-        std::map<std::uint32_t, QPDFObjectHandle> widths;
+        const auto old_widths = read_widths(part.font);
+        Widths widths;
         Bytes map(2);
         bool is_identity = true;
         for (const Letter& letter : part.letters) {
@@ -547,18 +495,7 @@ class Letters {
             map[std::size_t{code} * 2] = static_cast<std::uint8_t>(place >> 8);
             map[std::size_t{code} * 2 + 1] = static_cast<std::uint8_t>(place);
         }
-        QPDFObjectHandle list = QPDFObjectHandle::newArray(), row;
-        std::uint32_t next = 0;
-        for (const auto& [code, width] : widths) {
-            if (row.isNull() || !row.isInitialized() || code != next) {
-                row = QPDFObjectHandle::newArray();
-                list.appendItem(QPDFObjectHandle::newInteger(code));
-                list.appendItem(row);
-            }
-            row.appendItem(width);
-            next = code + 1;
-        }
-        font.replaceKey("/W", list);
+        write_widths(part.font, widths);
         if (!font.getKey("/Subtype").isNameAndEquals("/CIDFontType2")) return;
         font.replaceKey("/CIDToGIDMap", is_identity ? QPDFObjectHandle::newName("/Identity")
                                                     : new_stream(document_, map));
@@ -566,9 +503,9 @@ class Letters {
 
     void store_simple(Part& part) {
         QPDFObjectHandle font = part.font;
-        const auto old_widths = widths_of(part);
-        std::map<std::uint32_t, QPDFObjectHandle> widths;
-        std::map<std::uint32_t, std::string> names;
+        const auto old_widths = read_widths(part.font);
+        Widths widths;
+        GlyphNames names;
         for (const Letter& letter : part.letters) {
             const std::uint32_t code = part.codes.at(letter.code);
             const auto width = old_widths.find(letter.code);
@@ -581,18 +518,7 @@ class Letters {
                                         : name->second;
             }
         }
-        if (!widths.empty()) {
-            QPDFObjectHandle list = QPDFObjectHandle::newArray();
-            const std::uint32_t first = widths.begin()->first, last = widths.rbegin()->first;
-            for (std::uint32_t code = first; code <= last; ++code) {
-                const auto width = widths.find(code);
-                list.appendItem(width == widths.end() ? QPDFObjectHandle::newInteger(0)
-                                                      : width->second);
-            }
-            font.replaceKey("/FirstChar", QPDFObjectHandle::newInteger(first));
-            font.replaceKey("/LastChar", QPDFObjectHandle::newInteger(last));
-            font.replaceKey("/Widths", list);
-        }
+        write_widths(font, widths);
         if (is_drawn_) store_drawings(part, names);
         if (font.getKey("/Subtype").isNameAndEquals("/TrueType") && face_) {
             // As a font for symbols: then its codes lead to its glyphs, and to nothing else.
@@ -609,19 +535,12 @@ class Letters {
         QPDFObjectHandle base = old.isDictionary() ? old.getKey("/BaseEncoding") : old;
         encoding.replaceKey("/Type", QPDFObjectHandle::newName("/Encoding"));
         if (base.isName()) encoding.replaceKey("/BaseEncoding", base);
-        QPDFObjectHandle differences = QPDFObjectHandle::newArray();
-        std::uint32_t next = 0;
-        for (const auto& [code, name] : names) {
-            if (code != next) differences.appendItem(QPDFObjectHandle::newInteger(code));
-            differences.appendItem(QPDFObjectHandle::newName("/" + name));
-            next = code + 1;
-        }
-        encoding.replaceKey("/Differences", differences);
+        encoding.replaceKey("/Differences", list_glyph_names(names));
         font.replaceKey("/Encoding", encoding);
     }
 
     // Each is a stream, whose number would tell the order.
-    void store_drawings(Part& part, const std::map<std::uint32_t, std::string>& names) const {
+    void store_drawings(Part& part, const GlyphNames& names) const {
         QPDFObjectHandle old = part.font.getKey("/CharProcs");
         if (!old.isDictionary()) return;
         std::map<std::string, std::string> old_names;  // by new ones

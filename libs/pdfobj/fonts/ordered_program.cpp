@@ -1,11 +1,10 @@
 #include "ordered_program.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "../stream_data.h"
-#include "base/fonts/truetype.h"
-#include "ordered_cff.h"
-#include "ordered_type1.h"
+#include "drawn_program.h"
 
 #include FT_FONT_FORMATS_H
 
@@ -13,34 +12,24 @@ namespace orvan::pdfobj {
 
 namespace {
 
-std::optional<OrderedProgram> order_cff(ByteView program, const FontFace& face,
-                                        const GlyphOrder& order, const LetterBox& box) {
-    Bytes data = to_bytes(program);
-    std::string subtype;
-    if (FT_IS_SFNT(face.get())) {
-        data = to_bytes(fonts::Font(program).table("CFF ").bytes());
-        subtype = order.is_composite ? "/CIDFontType0C" : "/Type1C";
+// What accented letters are made of, and what several letters share, would tell of others.
+OrderedProgram drawn_anew(const FontFace& face, const GlyphOrder& order, const LetterBox& box) {
+    DrawnProgram program{.box = box, .units_per_em = face.get()->units_per_EM};
+    for (const std::uint32_t glyph : order.glyphs) {
+        const FT_Outline* outline = face.outline(glyph);
+        LetterDrawing drawing(static_cast<double>(face.get()->glyph->metrics.horiAdvance));
+        if (outline != nullptr) drawing.add(*outline);
+        program.drawings.push_back(drawing.finish());
     }
-    // Accented letters find their parts by the names that these had.
-    std::vector<std::string> names = order.names;
-    for (std::size_t i = 0; i < names.size(); ++i)
-        if (names[i] == face.glyph_name(order.glyphs[i])) names[i].clear();
-    std::optional<Bytes> ordered = ordered_cff(data, order.glyphs, names, order.cids, box);
-    if (!ordered) return std::nullopt;
-    return OrderedProgram{std::move(*ordered), subtype, {}};
-}
-
-std::optional<OrderedProgram> order_type1(ByteView program, const FontFace& face,
-                                          const GlyphOrder& order, const LetterBox& box) {
-    std::map<std::string, std::string> names;
-    for (std::size_t i = 0; i < order.glyphs.size(); ++i) {
-        const std::string old = face.glyph_name(order.glyphs[i]);
-        if (old != ".notdef") names[old] = order.names[i];
+    if (!face.has_cids()) {
+        program.names.assign(order.names.begin() + 1, order.names.end());
+    } else if (!order.cids.empty()) {
+        program.cids.assign(order.cids.begin() + 1, order.cids.end());
+    } else {
+        program.cids.resize(order.glyphs.size() - 1);
+        std::iota(program.cids.begin(), program.cids.end(), 1U);
     }
-    std::optional<Type1Program> ordered = ordered_type1(program, names, box);
-    if (!ordered) return std::nullopt;
-    return OrderedProgram{
-        std::move(ordered->data), "", {std::begin(ordered->lengths), std::end(ordered->lengths)}};
+    return {write_program(program), order.is_composite ? "/CIDFontType0C" : "/Type1C", {}};
 }
 
 bool looks_the_same(const FontFace& before, const FontFace& after, const GlyphOrder& order,
@@ -76,10 +65,8 @@ std::optional<OrderedProgram> ordered_program(ByteView program, const FontFace& 
             const std::size_t size = data->size();
             ordered = OrderedProgram{std::move(*data), "", {size}};
         }
-    } else if (format == "CFF") {
-        ordered = order_cff(program, face, order, box);
-    } else if (format == "Type 1") {
-        ordered = order_type1(program, face, order, box);
+    } else if (format == "CFF" || format == "Type 1") {
+        ordered = drawn_anew(face, order, box);
     }
     if (!ordered) return std::nullopt;
     const bool goes_by_names = format != "TrueType" && !face.has_cids();

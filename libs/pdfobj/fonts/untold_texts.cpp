@@ -5,7 +5,6 @@
 #include "../reachable_objects.h"
 #include "../stream_data.h"
 #include "../structure/dictionary_parts.h"
-#include "base/unicode.h"
 #include "font_codes.h"
 #include "to_unicode.h"
 
@@ -32,15 +31,6 @@ bool is_misread(QPDFObjectHandle font) {
     return font.getKey("/Subtype").isNameAndEquals("/TrueType") &&
            (static_cast<unsigned>(flags) & symbols) != 0 && last_code > 127 &&
            (encoding.isNull() || encoding.isNameAndEquals("/WinAnsiEncoding"));
-}
-
-std::string utf16_of(const std::u32string& text) {
-    std::string out;
-    for (const char16_t unit : utf16_from_utf8(utf8_of(text))) {
-        out += static_cast<char>(unit >> 8);
-        out += static_cast<char>(unit & 0xFF);
-    }
-    return out;
 }
 
 }  // namespace

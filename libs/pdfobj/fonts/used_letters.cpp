@@ -5,10 +5,11 @@
 
 #include "../stream_data.h"
 #include "../structure/dictionary_parts.h"
+#include "encodings.h"
 #include "font_cutting.h"
+#include "font_widths.h"
 #include "letter_extremes.h"
 #include "to_unicode.h"
-#include "width_cutting.h"
 
 namespace orvan::pdfobj {
 
@@ -41,37 +42,24 @@ void cut_drawings(QPDFObjectHandle font, const std::set<std::string>& names, Los
 }
 
 void cut_glyph_names(QPDFObjectHandle font, const Codes& codes, LostLetters lost) {
-    QPDFObjectHandle differences = entry_of(font.getKey("/Encoding"), "/Differences");
-    if (!differences.isArray()) return;
-    QPDFObjectHandle remaining = QPDFObjectHandle::newArray();
+    QPDFObjectHandle encoding = font.getKey("/Encoding");
+    if (!entry_of(encoding, "/Differences").isArray()) return;
+    GlyphNames glyphs = read_glyph_names(encoding);
+    std::erase_if(glyphs, [&](const auto& glyph) {
+        return glyph.first >= codes.size() || !codes[glyph.first];
+    });
     std::set<std::string> names;
-    std::size_t code = 0, next = codes.size();
-    for (QPDFObjectHandle item : differences.getArrayAsVector()) {
-        if (item.isInteger()) code = static_cast<std::size_t>(item.getIntValue());
-        if (!item.isName()) continue;
-        if (code < codes.size() && codes[code]) {
-            if (code != next) {
-                remaining.appendItem(QPDFObjectHandle::newInteger(static_cast<long long>(code)));
-            }
-            remaining.appendItem(item);
-            names.insert(item.getName());
-            next = code + 1;
-        }
-        ++code;
-    }
-    QPDFObjectHandle encoding = font.getKey("/Encoding").shallowCopy();
-    encoding.replaceKey("/Differences", remaining);
+    for (const auto& [code, name] : glyphs)
+        names.insert("/" + name);
+    encoding = encoding.shallowCopy();
+    encoding.replaceKey("/Differences", list_glyph_names(glyphs));
     font.replaceKey("/Encoding", encoding);
     cut_drawings(font, names, lost);
 }
 
 // Both only repeat which letters the program has.
 void drop_letter_lists(QPDFObjectHandle font) {
-    QPDFObjectHandle descendants = font.getKey("/DescendantFonts");
-    if (descendants.isArray() && descendants.getArrayNItems() > 0) {
-        font = descendants.getArrayItem(0);
-    }
-    QPDFObjectHandle descriptor = entry_of(font, "/FontDescriptor");
+    QPDFObjectHandle descriptor = entry_of(describing_part(font), "/FontDescriptor");
     if (!descriptor.isDictionary()) return;
     for (const char* key : {"/CharSet", "/CIDSet"})
         descriptor.removeKey(key);
