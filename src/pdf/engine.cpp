@@ -18,8 +18,8 @@ namespace orvan::pdf {
 
 namespace {
 
-// Opening a document and its first change follow each other closer than this.
-constexpr std::chrono::milliseconds pause_to_prepare(250);
+// Commands that belong together follow each other closer than this.
+constexpr std::chrono::milliseconds pause_to_prepare(1000);
 
 // What the caller has asked for still goes on, without marks that would be lost otherwise anyway.
 void flush_marks_before_change(EngineDocument& document, const std::string& document_id) {
@@ -115,13 +115,16 @@ void Engine::serve() {
     available_ = bind_pdfium();
     MainProcess::begin();
     const auto has_work = [this] { return stopping_ || !queue_.empty(); };
+    auto pause = pause_to_prepare;
     for (;;) {
         std::unique_lock lock(mutex_);
-        if (!are_copies_prepared_ && !wake_.wait_for(lock, pause_to_prepare, has_work)) {
+        if (!are_copies_prepared_ && !wake_.wait_for(lock, pause, has_work)) {
             lock.unlock();
             are_copies_prepared_ = !prepare_copies();
+            pause = {};  // until somebody asks for something
             continue;
         }
+        pause = pause_to_prepare;
         wake_.wait(lock, has_work);
         if (queue_.empty()) break;
         Task task = std::move(queue_.front());
