@@ -14,9 +14,6 @@ namespace orvan::ocr {
 
 namespace {
 
-// So little of their ink sets l and I apart in some typefaces.
-constexpr float alike = 0.125F;
-
 constexpr float never = std::numeric_limits<float>::lowest();
 
 // What may have been meant wherever something else was read.
@@ -72,14 +69,9 @@ class Type {
         rows_ = {static_cast<int>(std::lround(size_ - descent)) + margin,
                  static_cast<int>(std::lround(descent)) + margin};
         choose_face();
-        // The page's own letters take the place of the drawn ones, and then find their places
-        // better than these.
-        constexpr int rounds = 2;
-        for (int round = 0; round < rounds; ++round) {
-            for (Entry& entry : entries_)
-                find_baseline(entry);
-            gather_samples();
-        }
+        for (Entry& entry : entries_)
+            find_baseline(entry);
+        gather_samples();
     }
 
     void prove(std::vector<bool>& proven) {
@@ -115,7 +107,7 @@ class Type {
         float most = never;
         for (const ByteView typeface : usual_typefaces()) {
             const double size = size_in(typeface, longest);
-            for (const int blur : {0, 1, 3}) {
+            for (const int blur : {0, 1}) {
                 drawn_ = std::make_unique<DrawnLetters>(typeface, size, blur, rows_);
                 float explained = 0;
                 for (Entry* entry : longest) {
@@ -216,37 +208,17 @@ class Type {
                 is_last ? entry.ink.width() : (places[i].end + places[i + 1].begin + 1) / 2};
     }
 
+    // The page's own letters take the place of the drawn ones.
     void gather_samples() {
-        std::map<char32_t, Samples> found;
         for (Entry& entry : entries_) {
-            entry.samples.clear();
             for (std::size_t i = 0; i < entry.places.size(); ++i)
                 add_sample(entry.samples[entry.letters[i]], entry.ink, entry.places[i]);
-            for (const auto& [letter, own] : entry.samples)
-                found[letter].add(own);
+            for (const auto& [letter, own] : entry.samples) {
+                const auto [known, is_new] = samples_.try_emplace(letter);
+                if (is_new) known->second = {drawn_->letter(letter).values, 1};
+                known->second.add(own);
+            }
         }
-        samples_.clear();
-        for (const auto& [letter, samples] : found) {
-            Samples& known = samples_[letter] = {drawn_->letter(letter).values, 1};
-            if (!is_misread(letter, found)) known.add(samples);
-        }
-    }
-
-    // All over the page, as full stops are for colons: then two letters look alike, and the rarer
-    // one is not what it was taken for.
-    bool is_misread(char32_t name, const std::map<char32_t, Samples>& found) const {
-        const Samples& samples = found.at(name);
-        Ink mean = mean_of(samples);
-        const float whole = ink_between(mean, 0, mean.width());
-        constexpr std::size_t room = 3;  // one may lie a little aside
-        mean.values.insert(mean.values.begin(), room * mean.height, 0);
-        mean.values.resize(mean.values.size() + room * mean.height);
-        return std::ranges::any_of(found, [&](const auto& other) {
-            if (other.second.count <= samples.count) return false;
-            const Ink letter = mean_of(other.second);
-            const Fit fit = best_fit(mean, {0, mean.width()}, letter);
-            return fit.likeness > 0 && difference(mean, 0, letter, fit.column) <= alike * whole;
-        });
     }
 
     static void add_sample(Samples& samples, const Ink& ink, Place place) {
@@ -275,17 +247,11 @@ class Type {
         return mean_of(others);
     }
 
-    struct Fit {
-        float likeness = never;
-        std::size_t column = 0;
-    };
-    static Fit best_fit(const Ink& ink, Place place, const Ink& letter) {
-        Fit best{never, place.begin};
+    static float best_likeness(const Ink& ink, Place place, const Ink& letter) {
+        float best = never;
         const std::size_t width = letter.width();
-        for (std::size_t x = place.begin; width > 0 && x + width <= place.end; ++x) {
-            const float found = likeness(ink, x, letter);
-            if (found > best.likeness) best = {found, x};
-        }
+        for (std::size_t x = place.begin; width > 0 && x + width <= place.end; ++x)
+            best = std::max(best, likeness(ink, x, letter));
         return best;
     }
 
@@ -317,40 +283,19 @@ class Type {
         return false;
     }
 
-    // Whether the ink in its place is nearer to this letter than to any other that people can tell
-    // from it.
+    // Whether the ink in its place is nearer to this letter than to any other.
     bool is_best(const Entry& entry, std::size_t i, const std::map<char32_t, Ink>& letters) {
         const char32_t name = entry.letters[i];
         const Place columns = columns_of(entry, i);
         const Ink letter = other_letters(entry, name);
-        const float whole = ink_between(letter, 0, letter.width());
-        Fit own = best_fit(entry.ink, columns, letter);
-        const std::size_t begin = entry.places[i].begin;
-        if (const float found = likeness(entry.ink, begin, letter); found > own.likeness)
-            own = {found, begin};
+        const float own = std::max(best_likeness(entry.ink, columns, letter),
+                                   likeness(entry.ink, entry.places[i].begin, letter));
         constexpr float least = 0.6F;  // of its ink: otherwise there is something else, or nothing
-        if (own.likeness < least * whole) return false;
-        return std::ranges::none_of(letters, [&](const auto& other) {
-            const Fit fit = best_fit(entry.ink, columns, other.second);
-            return other.first != name && fit.likeness > own.likeness &&
-                   difference(letter, own.column, other.second, fit.column) > alike * whole;
-        });
-    }
-
-    // Of two letters that stand in these columns, in squares of ink.
-    static float difference(const Ink& a, std::size_t column_a, const Ink& b,
-                            std::size_t column_b) {
-        const auto ink_at = [](const Ink& ink, std::size_t column, std::size_t i) {
-            const std::size_t begin = column * ink.height;
-            return i >= begin && i < begin + ink.values.size() ? ink.values[i - begin] : 0;
-        };
-        const std::size_t end = std::max(column_a + a.width(), column_b + b.width()) * a.height;
-        float sum = 0;
-        for (std::size_t i = std::min(column_a, column_b) * a.height; i < end; ++i) {
-            const float between = ink_at(a, column_a, i) - ink_at(b, column_b, i);
-            sum += between * between;
-        }
-        return sum;
+        return own >= least * ink_between(letter, 0, letter.width()) &&
+               std::ranges::none_of(letters, [&](const auto& other) {
+                   return other.first != name &&
+                          best_likeness(entry.ink, columns, other.second) > own;
+               });
     }
 
     // In squares of ink, as likeness() counts.

@@ -6,10 +6,10 @@
 
 #include "base/app_error.h"
 #include "base/file.h"
+#include "base/json_values.h"
 #include "base/program_location.h"
 #include "base/system_text.h"
 #include "base/unicode.h"
-#include "strict_json.h"
 
 namespace orvan::office {
 
