@@ -14,6 +14,9 @@ namespace orvan::ocr {
 
 namespace {
 
+// So little of their ink sets l and I apart in some typefaces.
+constexpr float alike = 0.125F;
+
 constexpr float never = std::numeric_limits<float>::lowest();
 
 // What may have been meant wherever something else was read.
@@ -247,11 +250,17 @@ class Type {
         return mean_of(others);
     }
 
-    static float best_likeness(const Ink& ink, Place place, const Ink& letter) {
-        float best = never;
+    struct Fit {
+        float likeness = never;
+        std::size_t column = 0;
+    };
+    static Fit best_fit(const Ink& ink, Place place, const Ink& letter) {
+        Fit best{never, place.begin};
         const std::size_t width = letter.width();
-        for (std::size_t x = place.begin; width > 0 && x + width <= place.end; ++x)
-            best = std::max(best, likeness(ink, x, letter));
+        for (std::size_t x = place.begin; width > 0 && x + width <= place.end; ++x) {
+            const float found = likeness(ink, x, letter);
+            if (found > best.likeness) best = {found, x};
+        }
         return best;
     }
 
@@ -283,19 +292,40 @@ class Type {
         return false;
     }
 
-    // Whether the ink in its place is nearer to this letter than to any other.
+    // Whether the ink in its place is nearer to this letter than to any other that people can tell
+    // from it.
     bool is_best(const Entry& entry, std::size_t i, const std::map<char32_t, Ink>& letters) {
         const char32_t name = entry.letters[i];
         const Place columns = columns_of(entry, i);
         const Ink letter = other_letters(entry, name);
-        const float own = std::max(best_likeness(entry.ink, columns, letter),
-                                   likeness(entry.ink, entry.places[i].begin, letter));
+        const float whole = ink_between(letter, 0, letter.width());
+        Fit own = best_fit(entry.ink, columns, letter);
+        const std::size_t begin = entry.places[i].begin;
+        if (const float found = likeness(entry.ink, begin, letter); found > own.likeness)
+            own = {found, begin};
         constexpr float least = 0.6F;  // of its ink: otherwise there is something else, or nothing
-        return own >= least * ink_between(letter, 0, letter.width()) &&
-               std::ranges::none_of(letters, [&](const auto& other) {
-                   return other.first != name &&
-                          best_likeness(entry.ink, columns, other.second) > own;
-               });
+        if (own.likeness < least * whole) return false;
+        return std::ranges::none_of(letters, [&](const auto& other) {
+            const Fit fit = best_fit(entry.ink, columns, other.second);
+            return other.first != name && fit.likeness > own.likeness &&
+                   difference(letter, own.column, other.second, fit.column) > alike * whole;
+        });
+    }
+
+    // Of two letters that stand in these columns, in squares of ink.
+    static float difference(const Ink& a, std::size_t column_a, const Ink& b,
+                            std::size_t column_b) {
+        const auto ink_at = [](const Ink& ink, std::size_t column, std::size_t i) {
+            const std::size_t begin = column * ink.height;
+            return i >= begin && i < begin + ink.values.size() ? ink.values[i - begin] : 0;
+        };
+        const std::size_t end = std::max(column_a + a.width(), column_b + b.width()) * a.height;
+        float sum = 0;
+        for (std::size_t i = std::min(column_a, column_b) * a.height; i < end; ++i) {
+            const float between = ink_at(a, column_a, i) - ink_at(b, column_b, i);
+            sum += between * between;
+        }
+        return sum;
     }
 
     // In squares of ink, as likeness() counts.

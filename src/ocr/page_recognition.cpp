@@ -5,6 +5,7 @@
 
 #include "base/app_error.h"
 #include "base/file.h"
+#include "base/unicode.h"
 #include "base/uuid.h"
 #include "deskew.h"
 #include "hocr.h"
@@ -81,14 +82,19 @@ std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& pict
     return words;
 }
 
-// Strong grain is read as words all over the page, none of which looks like it.
+// Strong grain is read as words all over the page, none of which looks like it; but a speck may
+// well look like some sign.
 bool is_grain(const std::vector<Word>& words, const Image& grey) {
     if (make_sense(words)) return false;
     Image picture{grey.width, grey.height, 3, {}};
     picture.pixels.reserve(3 * grey.pixels.size());
     for (const std::uint8_t value : grey.pixels)
         picture.pixels.insert(picture.pixels.end(), 3, value);
-    return std::ranges::count(find_proven(picture, see_words(words, picture)), true) == 0;
+    const std::vector<bool> proven = find_proven(picture, see_words(words, picture));
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        if (proven[i] && code_points(words[i].text).size() > 1) return false;
+    }
+    return true;
 }
 
 // Only the running reading of one page, and what it found out.
