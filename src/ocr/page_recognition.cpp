@@ -125,14 +125,14 @@ class PageReader {
         }
         has_text_ = std::ranges::any_of(
             words_, [](const Word& word) { return word.confidence >= doubtful; });
-        Image read = image_;
-        if (!photographs_.empty()) {
-            draw_words_dark(read, photographs_);
-            words_ = recognise(read).words;
+        if (is_grain(words_, image_)) {
+            words_.clear();
+            has_text_ = false;
         }
-        if (!is_grain(words_, read)) return;
-        words_.clear();
-        has_text_ = false;
+        if (photographs_.empty()) return;
+        const Image ink = only_photographs(image_, photographs_, picture_.scale * 72);
+        const std::vector<Word> found = recognise(ink, Search::Everywhere).words;
+        if (!is_grain(found, ink)) add_words_of_photographs(words_, photographs_, ink, found);
     }
 
     const std::vector<Word>& words() const { return words_; }
@@ -162,18 +162,18 @@ class PageReader {
                   .orientation = orientation,
                   .width = static_cast<double>(image_.width),
                   .height = static_cast<double>(image_.height)};
-        RecognisedPage page = recognise(image_);
+        RecognisedPage page = recognise(image_, Search::WholePage);
         words_ = std::move(page.words);
         photographs_ = std::move(page.photographs);
     }
 
-    RecognisedPage recognise(const Image& image) const {
+    RecognisedPage recognise(const Image& image, Search search) const {
         // Without a resolution the program guesses one, and loses the letters of tables over it.
         ImageView view = image.view();
         view.dots_per_inch = picture_.scale * 72;
         write_file(file_, encode_png(view));
         return read_hocr(
-            recognise_picture(settings_.tesseract, file_, settings_.languages, cancelled_));
+            recognise_picture(settings_.tesseract, file_, settings_.languages, search, cancelled_));
     }
 
     const PagePicture& picture_;

@@ -47,14 +47,15 @@ std::string run_tesseract(const std::string& program, const std::vector<std::str
 }
 
 std::string recognise_picture(const Tesseract& tesseract, const std::filesystem::path& picture,
-                              const std::string& languages, const CancelFlag& cancelled) {
+                              const std::string& languages, Search search,
+                              const CancelFlag& cancelled) {
     // The setting and not the configuration file "hocr", which a folder of language data lacks:
     // then plain text would come, and nobody would complain.
-    std::string hocr =
-        run_tesseract(tesseract.program,
-                      {picture.string(), "stdout", "--tessdata-dir", tesseract.data_folder, "-l",
-                       languages, "--psm", "3", "-c", "tessedit_create_hocr=1"},
-                      page_limit, &cancelled);
+    std::string hocr = run_tesseract(
+        tesseract.program,
+        {picture.string(), "stdout", "--tessdata-dir", tesseract.data_folder, "-l", languages,
+         "--psm", std::to_string(static_cast<int>(search)), "-c", "tessedit_create_hocr=1"},
+        page_limit, &cancelled);
     if (hocr.find("ocr_page") == std::string::npos) {
         throw AppError("Text recognition failed: the OCR engine exited with an error");
     }

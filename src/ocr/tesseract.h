@@ -23,9 +23,16 @@ using CancelFlag = std::atomic<bool>;
 std::string run_tesseract(const std::string& program, const std::vector<std::string>& arguments,
                           std::chrono::seconds limit, const CancelFlag* cancelled = nullptr);
 
+// How the program looks for text, by its own numbers.
+enum class Search {
+    WholePage = 3,   // columns, tables and photographs are told apart first
+    Everywhere = 11  // each piece of text for itself, in no order
+};
+
 // The page's words as hOCR; `languages` as "eng+deu". Throws AppError.
 std::string recognise_picture(const Tesseract& tesseract, const std::filesystem::path& picture,
-                              const std::string& languages, const CancelFlag& cancelled);
+                              const std::string& languages, Search search,
+                              const CancelFlag& cancelled);
 
 // By how many degrees the picture has to be turned clockwise to stand upright: 90, 180 or 270; 0
 // also where nobody can tell.
