@@ -1,6 +1,9 @@
 #include "bytes.h"
 
-#include <array>
+#include <openssl/evp.h>
+
+#include <algorithm>
+#include <climits>
 #include <stdexcept>
 
 namespace orvan {
@@ -15,20 +18,6 @@ std::string hex(ByteView bytes, const char* digits) {
     }
     return text;
 }
-
-constexpr std::string_view base64_digits =
-    "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-
-constexpr std::array<std::int8_t, 256> make_base64_values() {
-    std::array<std::int8_t, 256> values{};
-    values.fill(-1);
-    for (std::size_t i = 0; i < base64_digits.size(); ++i) {
-        values[static_cast<std::uint8_t>(base64_digits[i])] = static_cast<std::int8_t>(i);
-    }
-    return values;
-}
-
-constexpr auto base64_values = make_base64_values();
 
 }  // namespace
 
@@ -46,49 +35,25 @@ std::string hex_lower(ByteView bytes) {
 }
 
 std::string base64_encode(ByteView bytes) {
-    std::string text((bytes.size() + 2) / 3 * 4, '=');
-    char* out = text.data();
-    std::size_t i = 0;
-    for (; i + 2 < bytes.size(); i += 3) {
-        const std::uint32_t group = bytes[i] << 16 | bytes[i + 1] << 8 | bytes[i + 2];
-        *out++ = base64_digits[group >> 18];
-        *out++ = base64_digits[group >> 12 & 63];
-        *out++ = base64_digits[group >> 6 & 63];
-        *out++ = base64_digits[group & 63];
-    }
-    if (i == bytes.size()) return text;
-    const bool two = i + 1 < bytes.size();
-    const std::uint32_t group = bytes[i] << 16 | (two ? bytes[i + 1] << 8 : 0);
-    *out++ = base64_digits[group >> 18];
-    *out++ = base64_digits[group >> 12 & 63];
-    if (two) *out = base64_digits[group >> 6 & 63];
+    if (bytes.size() > INT_MAX) throw std::length_error("too long for base64");
+    std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');  // a zero is written behind it
+    EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()), bytes.data(),
+                    static_cast<int>(bytes.size()));
+    text.pop_back();
     return text;
 }
 
 Bytes base64_decode(std::string_view text) {
-    if (text.size() % 4 != 0) throw std::invalid_argument("base64 text is cut off");
-    std::size_t padding = 0;
-    while (padding < 2 && padding < text.size() && text[text.size() - 1 - padding] == '=') {
-        ++padding;
-    }
-    Bytes bytes(text.size() / 4 * 3 - padding);
-    std::uint8_t* out = bytes.data();
-    std::uint32_t group = 0;
-    for (std::size_t i = 0; i < text.size() - padding; ++i) {
-        const int value = base64_values[static_cast<std::uint8_t>(text[i])];
-        if (value < 0) throw std::invalid_argument("base64 text holds a foreign character");
-        group = group << 6 | static_cast<std::uint32_t>(value);
-        if (i % 4 != 3) continue;
-        *out++ = static_cast<std::uint8_t>(group >> 16);
-        *out++ = static_cast<std::uint8_t>(group >> 8);
-        *out++ = static_cast<std::uint8_t>(group);
-    }
-    if (padding == 1) {
-        *out++ = static_cast<std::uint8_t>(group >> 10);
-        *out++ = static_cast<std::uint8_t>(group >> 2);
-    } else if (padding == 2) {
-        *out++ = static_cast<std::uint8_t>(group >> 4);
-    }
+    const std::size_t end = std::min(text.find('='), text.size());
+    const std::size_t padding = text.size() - end;
+    Bytes bytes(text.size() / 4 * 3);
+    // White space around the text would be passed over, and signs of equality in it read as zeros.
+    const bool is_sound = text.size() <= INT_MAX && text.size() % 4 == 0 && padding <= 2 &&
+                          text.substr(end) == std::string_view("==").substr(0, padding) &&
+                          EVP_DecodeBlock(bytes.data(), as_bytes(text).data(),
+                                          static_cast<int>(text.size())) == std::ssize(bytes);
+    if (!is_sound) throw std::invalid_argument("base64 text is damaged");
+    bytes.resize(bytes.size() - padding);
     return bytes;
 }
 

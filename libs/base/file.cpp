@@ -1,7 +1,6 @@
 #include "file.h"
 
 #include <fcntl.h>
-#include <sys/mman.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -12,20 +11,6 @@
 #include "system_text.h"
 
 namespace orvan {
-
-namespace {
-
-// The system hands memory out page by page, which for a long document takes longer than reading it.
-// Large pages make it quick.
-void prefer_large_pages(const Bytes& bytes) {
-    constexpr std::uintptr_t page = 2 << 20;
-    const auto begin = reinterpret_cast<std::uintptr_t>(bytes.data());
-    const std::uintptr_t first = (begin + page - 1) / page * page;
-    const std::uintptr_t end = (begin + bytes.capacity()) / page * page;
-    if (first < end) ::madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
-}
-
-}  // namespace
 
 FileError::FileError(int error_number) : FileError(error_number, system_text(error_number)) {}
 
@@ -38,7 +23,6 @@ Bytes read_file(const std::filesystem::path& path, const std::function<void()>& 
     // The size is a hint only: files of /proc state none, and a file may grow meanwhile.
     Bytes bytes;
     reserve_for_file(bytes, static_cast<std::size_t>(file.status().st_size) + 1);
-    prefer_large_pages(bytes);
     std::size_t used = 0;
     for (;;) {
         // In steps that stay in the processor's cache between being zeroed and being filled.

@@ -12,14 +12,6 @@ class ImageError : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// Rows of 8-bit samples without padding: 1 channel grey, 3 RGB, 4 RGBA.
-struct Image {
-    std::uint32_t width = 0;
-    std::uint32_t height = 0;
-    std::uint32_t channels = 0;
-    Bytes pixels;
-};
-
 // Pixels that lie in somebody else's buffer, as a renderer leaves them. The encoders take the
 // first three channels of a four-channel view as RGB: pages are drawn on opaque white.
 struct ImageView {
@@ -29,6 +21,18 @@ struct ImageView {
     std::size_t stride = 0;  // bytes from one row to the next
     const std::uint8_t* pixels = nullptr;
     double dots_per_inch = 0;  // for the encoded file; 0 says nothing
+};
+
+// Rows of 8-bit samples without padding: 1 channel grey, 3 RGB, 4 RGBA.
+struct Image {
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+    std::uint32_t channels = 0;
+    Bytes pixels;
+
+    ImageView view() const {
+        return {width, height, channels, std::size_t{width} * channels, pixels.data()};
+    }
 };
 
 // An RGB picture whose rows stand as PNG compresses them, each behind a byte that names its filter.

@@ -18,6 +18,9 @@ class ValueError : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+// Refuses an object that has a key twice: of which reader would the value be? Throws ValueError.
+nlohmann::json parse_strict_json(std::string_view text);
+
 [[noreturn]] void refuse_type(const nlohmann::json& found, std::string_view expected);
 [[noreturn]] void refuse_value(const nlohmann::json& found, std::string_view expected);
 

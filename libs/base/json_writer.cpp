@@ -25,38 +25,16 @@ void append_json_real(std::string& out, Real number) {
 }
 
 void append_escaped(std::string& out, std::string_view text) {
+    constexpr std::string_view special = "\"\\\n\r\t\b\f", names = "\"\\nrtbf";
     for (const char c : text) {
-        switch (c) {
-            case '"':
-                out += "\\\"";
-                break;
-            case '\\':
-                out += "\\\\";
-                break;
-            case '\n':
-                out += "\\n";
-                break;
-            case '\r':
-                out += "\\r";
-                break;
-            case '\t':
-                out += "\\t";
-                break;
-            case '\b':
-                out += "\\b";
-                break;
-            case '\f':
-                out += "\\f";
-                break;
-            default:
-                if (static_cast<unsigned char>(c) >= 0x20) {
-                    out += c;
-                } else {
-                    const auto code = static_cast<unsigned char>(c);
-                    out += "\\u00";
-                    out += "0123456789abcdef"[code >> 4];
-                    out += "0123456789abcdef"[code & 15];
-                }
+        const auto code = static_cast<unsigned char>(c);
+        if (code >= 0x20 && c != '"' && c != '\\') {
+            out += c;
+        } else if (const std::size_t at = special.find(c); at != special.npos) {
+            out += '\\';
+            out += names[at];
+        } else {
+            out += "\\u00" + hex_lower({&code, 1});
         }
     }
 }

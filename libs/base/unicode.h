@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace orvan {
 
@@ -38,5 +39,8 @@ bool is_all_white_space(std::string_view text);
 
 // The text without White_Space characters at both ends.
 std::string_view trimmed(std::string_view text);
+
+// Each line without what trimmed() takes away.
+std::vector<std::string> lines_of(std::string_view text);
 
 }  // namespace orvan

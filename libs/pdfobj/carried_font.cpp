@@ -5,6 +5,7 @@
 #include <map>
 #include <unordered_map>
 
+#include "base/fonts/font_file.h"
 #include "base/unicode.h"
 #include "fonts/line_shaper.h"
 
@@ -195,7 +196,8 @@ SubsetFont CarriedFont::cut() const {
     const fonts::Metrics& metrics = state_->face.metrics();
     SubsetFont font = described_font(metrics, state_->name, advances);
     font.texts = std::move(texts);
-    font.font_program = fonts::make_true_type(metrics, glyphs, state_->character_map());
+    font.font_program =
+        fonts::join_tables(fonts::make_true_type(metrics, glyphs, state_->character_map()));
     return font;
 }
 

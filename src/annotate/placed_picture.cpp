@@ -5,23 +5,13 @@
 
 #include "base/image.h"
 #include "pdfobj/appearances/form.h"
+#include "pdfobj/operand.h"
 #include "pdfobj/pictures/new_picture.h"
 #include "pdfobj/stream_data.h"
 
 namespace orvan::annotate {
 
-using pdfobj::drawn_number;
-
-namespace {
-
-std::string matrix_operator(const Matrix& m) {
-    std::string text;
-    for (const double number : {m.a, m.b, m.c, m.d, m.e, m.f})
-        text += drawn_number(number);
-    return text + "cm ";
-}
-
-}  // namespace
+using pdfobj::matrix_operands;
 
 PlacedPicture place_picture(const pdfobj::Document& document, ByteView file,
                             const PicturePlace& place, float opacity) {
@@ -44,9 +34,9 @@ PlacedPicture place_picture(const pdfobj::Document& document, ByteView file,
     const std::string content =
         "q " +
         pdfobj::upright_operation({{0, 0, rect.width(), rect.height()}, place.page_quarter_turns}) +
-        matrix_operator({1, 0, 0, 1, turned.width() / 2, turned.height() / 2}) +
-        matrix_operator(turn) + matrix_operator({width, 0, 0, height, -width / 2, -height / 2}) +
-        "/GS0 gs /Im0 Do Q";
+        matrix_operands({1, 0, 0, 1, turned.width() / 2, turned.height() / 2}) + "cm " +
+        matrix_operands(turn) + "cm " +
+        matrix_operands({width, 0, 0, height, -width / 2, -height / 2}) + "cm /GS0 gs /Im0 Do Q";
     QPDFObjectHandle images = QPDFObjectHandle::newDictionary();
     images.replaceKey("/Im0", pdfobj::new_picture_from_file(document, file, image));
     QPDFObjectHandle resources = pdfobj::opacity_ext_gstate_resources(opacity);

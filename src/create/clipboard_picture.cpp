@@ -65,10 +65,7 @@ std::optional<std::string> clipboard_image_preview(const std::optional<Bytes>& p
     lay_on_white(image);
     const Image preview = preview_of(image);
     try {
-        return "data:image/png;base64," +
-               base64_encode(encode_png(ImageView{preview.width, preview.height, preview.channels,
-                                                  std::size_t{preview.width} * preview.channels,
-                                                  preview.pixels.data()}));
+        return "data:image/png;base64," + base64_encode(encode_png(preview.view()));
     } catch (const ImageError&) {
         throw AppError("Could not preview the clipboard image.");
     }

@@ -12,6 +12,7 @@
 #include "pdfobj/full_writer.h"
 #include "pdfobj/pictures/new_picture.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/page_order.h"
 
 namespace orvan::create {
 
@@ -88,7 +89,6 @@ void ImageDocument::add_page(QPDFObjectHandle picture, const Place& place) {
     QPDFObjectHandle pictures = QPDFObjectHandle::newDictionary({{"/Im0", picture}});
     page.replaceKey("/Resources", QPDFObjectHandle::newDictionary({{"/XObject", pictures}}));
     page.replaceKey("/Contents", pdfobj::new_stream(document_, as_bytes(content)));
-    page.replaceKey("/Parent", document_.catalog().getKey("/Pages"));
     pages_.push_back(page);
 }
 
@@ -115,9 +115,7 @@ void ImageDocument::add_picture(ByteView file, PixelSize pixel_size) {
 
 Bytes ImageDocument::finish() {
     if (pages_.empty()) throw AppError("Nothing to convert.");
-    QPDFObjectHandle root = document_.catalog().getKey("/Pages");
-    root.replaceKey("/Kids", QPDFObjectHandle::newArray(pages_));
-    root.replaceKey("/Count", QPDFObjectHandle::newInteger(static_cast<long long>(pages_.size())));
+    pdfobj::set_pages(document_, pages_);
     return pdfobj::write_document(document_);
 }
 

@@ -2,9 +2,10 @@
 
 #include "base/app_error.h"
 #include "base/file.h"
-#include "base/numbers.h"
 #include "image_pages.h"
 #include "pdfobj/full_writer.h"
+#include "pdfobj/structure/page_frame.h"
+#include "pdfobj/structure/page_order.h"
 #include "temp_files.h"
 
 namespace orvan::create {
@@ -24,16 +25,9 @@ Bytes read_picture(const std::filesystem::path& path) {
 std::filesystem::path create_blank_pdf(float width, float height) {
     if (!(width > 0 && height > 0)) throw AppError("Page size must be positive.");
     const auto document = pdfobj::Document::create_empty();
-    std::string box = "[0 0 ";
-    append_pdf_real(box, width);
-    box += ' ';
-    append_pdf_real(box, height);
-    QPDFObjectHandle page = document.qpdf().makeIndirectObject(
-        QPDFObjectHandle::parse("<</Type/Page/Resources<<>>/MediaBox" + box + "]>>"));
-    QPDFObjectHandle root = document.catalog().getKey("/Pages");
-    page.replaceKey("/Parent", root);
-    root.replaceKey("/Kids", QPDFObjectHandle::newArray({page}));
-    root.replaceKey("/Count", QPDFObjectHandle::newInteger(1));
+    QPDFObjectHandle page = QPDFObjectHandle::parse("<</Type/Page/Resources<<>>>>");
+    page.replaceKey("/MediaBox", pdfobj::rect_array_object({0, 0, width, height}));
+    pdfobj::set_pages(document, {document.qpdf().makeIndirectObject(page)});
     return store_temp_pdf(pdfobj::write_document(document));
 }
 

@@ -6,7 +6,6 @@
 
 #include "base/app_error.h"
 #include "base/fonts/dejavu.h"
-#include "base/text_order.h"
 #include "base/unicode.h"
 #include "invisible_words.h"
 #include "pdf/object_edit.h"
@@ -24,19 +23,6 @@ namespace {
 
 constexpr const char* failure = "Could not replace the recognized word.";
 
-using Elements = std::vector<pdfobj::TextElement>;
-
-// None when the font lacks a letter.
-std::optional<Elements> written_in(const pdfobj::FontCodes& font, std::string_view text) {
-    Elements elements;
-    for (const char32_t letter : visual_order(code_points(text))) {
-        const std::optional<std::uint32_t> code = font.code_of(std::u32string(1, letter));
-        if (!code) return std::nullopt;
-        elements.push_back({.is_letter = true, .code = *code});
-    }
-    return elements;
-}
-
 // Stretches what begins at the origin along the direction.
 Matrix stretching(Point origin, Point direction, double factor) {
     const auto [x, y] = direction;
@@ -50,7 +36,14 @@ class Corrector {
   public:
     Corrector(const pdfobj::Document& document, const std::vector<Correction>& corrections,
               pdfobj::FontTable& fonts)
-        : document_(document), corrections_(corrections), fonts_(fonts) {}
+        : document_(document), fonts_(fonts) {
+        font_.codes(U" ");
+        for (const Correction& correction : corrections)
+            font_.codes(code_points(trimmed(correction.text)));
+        QPDFObjectHandle font = font_.object(document);
+        font_.embed(document);
+        codes_ = fonts.read(font);
+    }
 
     void correct_page(QPDFObjectHandle page, const std::vector<const Correction*>& corrections) {
         const pdfobj::PageContent content = pdfobj::page_content(page);
@@ -69,7 +62,7 @@ class Corrector {
             }
             pdfobj::TextChange& change = changes.text(word->text);
             if (removes) {
-                change.elements = Elements();
+                change.elements.emplace();
             } else {
                 change = change_of(page, painting.texts[word->text], *word, text);
             }
@@ -79,50 +72,35 @@ class Corrector {
     }
 
   private:
+    // In a font of our own: the word's may lack the letters.
     pdfobj::TextChange change_of(QPDFObjectHandle page, const pdfobj::PaintedText& old,
                                  const InvisibleWord& word, std::string_view text) {
         pdfobj::TextChange change;
+        change.font = codes_;
+        change.font_name = pdfobj::add_resource(page, "/Font", font_.object(document_));
+        std::vector<pdfobj::TextElement>& elements = change.elements.emplace();
+        const auto add = [&](std::u32string_view letters) {
+            for (const std::uint16_t code : font_.codes(letters))
+                elements.push_back({.is_letter = true, .code = code});
+        };
+        add(code_points(text));
         pdfobj::GraphicsState state = *old.state;
-        std::optional<Elements> elements = written_in(*state.font, text);
-        if (!elements) {
-            change.font = state.font = other_font();
-            change.font_name = pdfobj::add_resource(page, "/Font", other_.object(document_));
-            elements.emplace();
-            for (const std::uint16_t code : other_.codes(code_points(text)))
-                elements->push_back({.is_letter = true, .code = code});
-        }
+        state.font = codes_;
         const double old_width = pdfobj::advance_of(word_elements(old), *old.state);
-        const double new_width = pdfobj::advance_of(*elements, state);
+        const double new_width = pdfobj::advance_of(elements, state);
         if (new_width > 0) {
             change.placement = stretching(word.origin, word.direction,
                                           std::clamp(old_width / new_width, 0.05, 20.0));
         }
-        if (const auto space = state.font->code_of(U" ")) {
-            elements->push_back({.is_letter = true, .code = *space});
-        }
-        change.elements = std::move(elements);
+        add(U" ");
         return change;
     }
 
-    // For letters that a word's own font lacks.
-    const std::shared_ptr<const pdfobj::FontCodes>& other_font() {
-        if (!other_codes_) {
-            for (const Correction& correction : corrections_)
-                other_.codes(code_points(trimmed(correction.text)));
-            other_.codes(U" ");
-            QPDFObjectHandle font = other_.object(document_);
-            other_.embed(document_);
-            other_codes_ = fonts_.read(font);
-        }
-        return other_codes_;
-    }
-
     const pdfobj::Document& document_;
-    const std::vector<Correction>& corrections_;
     pdfobj::FontTable& fonts_;
-    pdfobj::CarriedFont other_{fonts::dejavu_sans(), "DejaVuSans",
-                               pdfobj::CarriedFont::Missing::AsBoxes};
-    std::shared_ptr<const pdfobj::FontCodes> other_codes_;
+    pdfobj::CarriedFont font_{fonts::dejavu_sans(), "DejaVuSans",
+                              pdfobj::CarriedFont::Missing::AsBoxes};
+    std::shared_ptr<const pdfobj::FontCodes> codes_;
 };
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include "deskew.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -18,38 +17,12 @@ struct DarkPoint {
     float x = 0, y = 0;
 };
 
-// The grey that best parts dark from light (Otsu's method).
-int threshold_of(const Image& grey) {
-    std::array<double, 256> counts{};
-    for (const std::uint8_t value : grey.pixels)
-        ++counts[value];
-    double all = 0, all_sum = 0;
-    for (int value = 0; value < 256; ++value) {
-        all += counts[static_cast<std::size_t>(value)];
-        all_sum += value * counts[static_cast<std::size_t>(value)];
-    }
-    int threshold = 127;
-    double best = -1, dark = 0, dark_sum = 0;
-    for (int value = 0; value < 256; ++value) {
-        dark += counts[static_cast<std::size_t>(value)];
-        dark_sum += value * counts[static_cast<std::size_t>(value)];
-        const double light = all - dark;
-        if (dark == 0 || light == 0) continue;
-        const double distance = dark_sum / dark - (all_sum - dark_sum) / light;
-        const double score = dark * light * distance * distance;
-        if (score <= best) continue;
-        best = score;
-        threshold = value;
-    }
-    return threshold;
-}
-
 std::vector<DarkPoint> dark_points(const Image& grey) {
-    const int threshold = threshold_of(grey);
+    constexpr std::uint8_t paper = 192;  // that was made white before
     std::vector<DarkPoint> points;
     for (std::uint32_t y = 0; y < grey.height; ++y) {
         for (std::uint32_t x = 0; x < grey.width; ++x) {
-            if (grey.pixels[std::size_t{y} * grey.width + x] > threshold) continue;
+            if (grey.pixels[std::size_t{y} * grey.width + x] >= paper) continue;
             points.push_back({static_cast<float>(x), static_cast<float>(y)});
         }
     }
@@ -66,14 +39,10 @@ double score_of(const std::vector<DarkPoint>& points, std::uint32_t height, floa
         if (row >= 0 && row < static_cast<float>(rows.size()))
             ++rows[static_cast<std::size_t>(row)];
     }
-    double sum = 0;
-    for (const std::uint32_t count : rows)
-        sum += count;
-    const double mean = sum / static_cast<double>(rows.size());
     double squares = 0;
-    for (const std::uint32_t count : rows)
-        squares += (count - mean) * (count - mean);
-    return squares / static_cast<double>(rows.size());
+    for (const double count : rows)
+        squares += count * count;
+    return squares;
 }
 
 }  // namespace

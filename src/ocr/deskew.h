@@ -8,7 +8,8 @@ namespace orvan::ocr {
 // Scans that lie a little crooked. Angles are in degrees, positive where the lines of text fall
 // towards the right.
 
-// By how much the lines of a grey picture are off; 0 where there is too little to tell.
+// By how much the lines of a grey picture on white paper are off; 0 where there is too little to
+// tell.
 float measure_skew(const Image& grey);
 
 // Less is not worth it, and more is no skew.

@@ -59,8 +59,7 @@ class DocumentRun {
           tell_(tell) {}
 
     RunResult run() {
-        engine_.request(RequestKind::ReadDocument, document_id_,
-                        [&](EngineDocument& document) { flush_marks(document); });
+        engine_.request(RequestKind::ReadDocument, document_id_, pdf::flush_redaction_marks);
         origin_ = read_origin();
         check_pages();
         send(Progress::Preparing, run_.pages.front());
@@ -156,14 +155,12 @@ class DocumentRun {
         return result;
     }
 
-    // Pages with marks are not straightened, and the writer has to see them all. Besides, every
-    // change begins with that, and would find another document afterwards.
-    void flush_marks(EngineDocument& document) const { pdf::flush_redaction_marks(document); }
-
     void write(const std::vector<PageLayer>& layers, RunResult& result) {
         engine_.request(RequestKind::ReadDocument, document_id_, [&](EngineDocument& document) {
             ensure_unchanged(document.version());
-            flush_marks(document);
+            // Pages with marks are not straightened, and the writer has to see them all. Besides,
+            // every change begins with that, and would find another document afterwards.
+            pdf::flush_redaction_marks(document);
             origin_.version = document.version();
         });
         pdf::DocumentChange change = engine_.change_apart(

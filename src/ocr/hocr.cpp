@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 #include <memory>
+#include <optional>
 
 #include "base/numbers.h"
 #include "base/unicode.h"
@@ -18,26 +19,30 @@ std::string_view view(const xmlChar* text) {
     return text != nullptr ? reinterpret_cast<const char*>(text) : std::string_view();
 }
 
-// What follows the name, up to where it stands again.
-std::optional<std::string_view> behind(std::string_view title, std::string_view name) {
+// The first numbers of a property in an element's title, such as "bbox 10 20 110 60; x_wconf 87".
+// None unless there are so many.
+std::optional<std::vector<float>> property(std::string_view title, std::string_view name,
+                                           std::size_t count) {
+    constexpr std::string_view separators = " ;";
     const std::size_t at = title.find(name);
-    if (at == std::string_view::npos) return std::nullopt;
+    if (at == title.npos) return std::nullopt;
     title.remove_prefix(at + name.size());
-    return title.substr(0, title.find(name));
-}
-
-template <typename IsSeparator>
-std::optional<std::vector<float>> first_numbers(std::string_view text, std::size_t count,
-                                                IsSeparator is_separator) {
     std::vector<float> numbers;
-    for (auto at = text.begin(); numbers.size() < count;) {
-        const auto begin = std::find_if_not(at, text.end(), is_separator);
-        at = std::find_if(begin, text.end(), is_separator);
-        const auto number = parse_number<float>(std::string_view(begin, at));
+    while (numbers.size() < count) {
+        title.remove_prefix(std::min(title.find_first_not_of(separators), title.size()));
+        const std::string_view text = title.substr(0, title.find_first_of(separators));
+        const auto number = parse_number<float>(text);
         if (!number || !std::isfinite(*number)) return std::nullopt;
         numbers.push_back(*number);
+        title.remove_prefix(text.size());
     }
     return numbers;
+}
+
+std::optional<PixelBox> box_of(std::string_view title) {
+    const auto numbers = property(title, "bbox", 4);
+    if (!numbers) return std::nullopt;
+    return PixelBox{(*numbers)[0], (*numbers)[1], (*numbers)[2], (*numbers)[3]};
 }
 
 bool is_line(std::string_view kind) {
@@ -50,7 +55,7 @@ bool is_line(std::string_view kind) {
 // downwards, unless the turn is told.
 Running running_of(std::string_view title, const PixelBox& box,
                    const std::optional<std::vector<float>>& baseline) {
-    if (const auto angle = hocr_title_field(title, "textangle", 1)) {
+    if (const auto angle = property(title, "textangle", 1)) {
         switch (static_cast<int>(std::lround(angle->front() / 90)) & 3) {
             case 0:
                 return Running::Right;
@@ -68,14 +73,14 @@ Running running_of(std::string_view title, const PixelBox& box,
 
 Line read_line(std::string_view title, const PixelBox& box) {
     Line line{.box = box};
-    const auto baseline = hocr_title_field(title, "baseline", 2);
+    const auto baseline = property(title, "baseline", 2);
     line.running = running_of(title, box, baseline);
     if (baseline && line.running == Running::Right) {
         line.slope = (*baseline)[0];
         line.offset = (*baseline)[1];
     }
-    const auto size = hocr_title_field(title, "x_size", 1);
-    const auto descent = hocr_title_field(title, "x_descenders", 1);
+    const auto size = property(title, "x_size", 1);
+    const auto descent = property(title, "x_descenders", 1);
     if (size && size->front() > 0) line.size = size->front();
     if (descent && line.size > 0) line.descent = std::clamp(descent->front(), 0.0F, line.size / 2);
     return line;
@@ -84,7 +89,7 @@ Line read_line(std::string_view title, const PixelBox& box) {
 class HocrReader {
   public:
     void open(std::string_view kind, std::string_view title) {
-        const std::optional<PixelBox> box = hocr_bbox(title);
+        const std::optional<PixelBox> box = box_of(title);
         if (is_line(kind)) {
             if (box) line_ = read_line(title, *box);
         } else if (kind == "ocr_photo") {
@@ -92,7 +97,7 @@ class HocrReader {
         } else if (kind.find("ocrx_word") != std::string_view::npos) {
             if (!box) return;
             constexpr float usual_confidence = 95;
-            const auto confidence = hocr_title_field(title, "x_wconf", 1);
+            const auto confidence = property(title, "x_wconf", 1);
             word_ = Word{.text = {},
                          .box = *box,
                          .confidence = confidence ? confidence->front() : usual_confidence,
@@ -130,22 +135,6 @@ class HocrReader {
 };
 
 }  // namespace
-
-std::optional<PixelBox> hocr_bbox(std::string_view title) {
-    const auto values = behind(title, "bbox");
-    if (!values) return std::nullopt;
-    const auto numbers = first_numbers(
-        *values, 4, [](char c) { return !(c >= '0' && c <= '9') && c != '-' && c != '.'; });
-    if (!numbers) return std::nullopt;
-    return PixelBox{(*numbers)[0], (*numbers)[1], (*numbers)[2], (*numbers)[3]};
-}
-
-std::optional<std::vector<float>> hocr_title_field(std::string_view title, std::string_view name,
-                                                   std::size_t count) {
-    const auto values = behind(title, name);
-    if (!values) return std::nullopt;
-    return first_numbers(*values, count, [](char c) { return c == ';' || c == ' '; });
-}
 
 RecognisedPage read_hocr(std::string_view hocr) {
     if (hocr.size() > std::numeric_limits<int>::max()) return {};

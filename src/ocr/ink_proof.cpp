@@ -72,14 +72,9 @@ class Type {
         rows_ = {static_cast<int>(std::lround(size_ - descent)) + margin,
                  static_cast<int>(std::lround(descent)) + margin};
         choose_face();
-        // The page's own letters take the place of the drawn ones, and then find their places
-        // better than these.
-        constexpr int rounds = 2;
-        for (int round = 0; round < rounds; ++round) {
-            for (Entry& entry : entries_)
-                find_baseline(entry);
-            gather_samples();
-        }
+        for (Entry& entry : entries_)
+            find_baseline(entry);
+        gather_samples();
     }
 
     void prove(std::vector<bool>& proven) {
@@ -115,7 +110,7 @@ class Type {
         float most = never;
         for (const ByteView typeface : usual_typefaces()) {
             const double size = size_in(typeface, longest);
-            for (const int blur : {0, 1, 3}) {
+            for (const int blur : {0, 1}) {
                 drawn_ = std::make_unique<DrawnLetters>(typeface, size, blur, rows_);
                 float explained = 0;
                 for (Entry* entry : longest) {
@@ -216,37 +211,17 @@ class Type {
                 is_last ? entry.ink.width() : (places[i].end + places[i + 1].begin + 1) / 2};
     }
 
+    // The page's own letters take the place of the drawn ones.
     void gather_samples() {
-        std::map<char32_t, Samples> found;
         for (Entry& entry : entries_) {
-            entry.samples.clear();
             for (std::size_t i = 0; i < entry.places.size(); ++i)
                 add_sample(entry.samples[entry.letters[i]], entry.ink, entry.places[i]);
-            for (const auto& [letter, own] : entry.samples)
-                found[letter].add(own);
+            for (const auto& [letter, own] : entry.samples) {
+                const auto [known, is_new] = samples_.try_emplace(letter);
+                if (is_new) known->second = {drawn_->letter(letter).values, 1};
+                known->second.add(own);
+            }
         }
-        samples_.clear();
-        for (const auto& [letter, samples] : found) {
-            Samples& known = samples_[letter] = {drawn_->letter(letter).values, 1};
-            if (!is_misread(letter, found)) known.add(samples);
-        }
-    }
-
-    // All over the page, as full stops are for colons: then two letters look alike, and the rarer
-    // one is not what it was taken for.
-    bool is_misread(char32_t name, const std::map<char32_t, Samples>& found) const {
-        const Samples& samples = found.at(name);
-        Ink mean = mean_of(samples);
-        const float whole = ink_between(mean, 0, mean.width());
-        constexpr std::size_t room = 3;  // one may lie a little aside
-        mean.values.insert(mean.values.begin(), room * mean.height, 0);
-        mean.values.resize(mean.values.size() + room * mean.height);
-        return std::ranges::any_of(found, [&](const auto& other) {
-            if (other.second.count <= samples.count) return false;
-            const Ink letter = mean_of(other.second);
-            const Fit fit = best_fit(mean, {0, mean.width()}, letter);
-            return fit.likeness > 0 && difference(mean, 0, letter, fit.column) <= alike * whole;
-        });
     }
 
     static void add_sample(Samples& samples, const Ink& ink, Place place) {

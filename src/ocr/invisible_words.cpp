@@ -67,11 +67,7 @@ std::optional<double> difference(const InvisibleWord& word, const Rect& area) {
     const double aside = std::abs(origin.x - (middle.x - width / 2));
     const double above = outside_of_line(word, middle.y - origin.y);
     const double wider = std::abs(word.width - width);
-    // Letters stretch only so far: what begins just there may be shorter or longer than its
-    // picture.
-    const bool has_place = aside <= 0.5 || (aside <= 6 && wider <= std::max(0.25 * width, 6.0));
-    const bool fits = has_place && above <= std::max(0.5 * height, 3.0);
-    if (!fits) return std::nullopt;
+    if (aside > 6 || above > std::max(0.5 * height, 3.0)) return std::nullopt;
     return aside + above + 0.5 * wider;
 }
 

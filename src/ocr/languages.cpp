@@ -99,9 +99,8 @@ void install_languages(const fs::path& from, const fs::path& folder) {
 // Whether a first page can be recognised with it.
 void probe_language(const Tesseract& tesseract, const std::string& code, const fs::path& folder) {
     constexpr std::uint32_t side = 32;
-    const Bytes white(side * side, 255);
     const fs::path picture = folder / "probe.png";
-    write_file(picture, encode_png(ImageView{side, side, 1, side, white.data()}));
+    write_file(picture, encode_png(Image{side, side, 1, Bytes(side * side, 255)}.view()));
     run_tesseract(
         tesseract.program,
         {picture.string(), "stdout", "--tessdata-dir", folder.string(), "-l", code, "--psm", "3"},

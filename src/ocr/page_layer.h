@@ -12,12 +12,7 @@ namespace orvan::ocr {
 struct LayerWord {
     std::string text;
     WordPlace place;
-};
-
-struct VisibleWord {
-    std::string text;
-    WordPlace place;
-    bool is_bold = false;
+    bool is_bold = false;  // these two of visible ones
     Colour colour{};
 };
 
@@ -31,7 +26,7 @@ struct PageLayer {
     std::uint16_t page = 0;
     std::vector<LayerWord> invisible{};
     std::vector<PaintedArea> painted_over{};  // below the visible words
-    std::vector<VisibleWord> visible{};
+    std::vector<LayerWord> visible{};
     // Of a crooked scan: turns it until its lines are level. The words are where they lie then.
     std::optional<Matrix> straightening{};
     bool straightens_scan = false;          // otherwise the words go to where they lie now

@@ -5,6 +5,7 @@
 
 #include "base/app_error.h"
 #include "base/file.h"
+#include "base/unicode.h"
 #include "base/uuid.h"
 #include "deskew.h"
 #include "hocr.h"
@@ -49,25 +50,51 @@ Image turned(const Image& grey, int degrees) {
     return out;
 }
 
-ImageView view_of(const Image& image) {
-    return {image.width, image.height, image.channels, std::size_t{image.width} * image.channels,
-            image.pixels.data()};
+constexpr std::size_t few = 10;  // words, which tell little
+
+bool make_sense(const std::vector<Word>& words) {
+    constexpr float usual_confidence = 75;
+    float confidence = 0;
+    for (const Word& word : words)
+        confidence += word.confidence;
+    return words.size() < few || confidence >= usual_confidence * static_cast<float>(words.size());
 }
 
 // Upside-down text is read as words that make no sense. Text on its side is often read as it lies,
 // and that well, so that only the words' boxes tell.
 bool may_be_turned(const std::vector<Word>& words) {
-    constexpr std::size_t few = 10;
-    constexpr float usual_confidence = 75;
-    if (words.size() < few) return true;
-    float confidence = 0;
-    std::size_t standing = 0;
-    for (const Word& word : words) {
-        confidence += word.confidence;
-        standing += word.line.running != Running::Right;
+    const auto stands = [](const Word& word) { return word.line.running != Running::Right; };
+    return words.size() < few || !make_sense(words) ||
+           2 * static_cast<std::size_t>(std::ranges::count_if(words, stands)) > words.size();
+}
+
+std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& picture) {
+    std::vector<SeenWord> words;
+    std::vector<double> weights;
+    for (const Word& word : read) {
+        words.push_back(
+            {word, sample_word_colours(picture, word.box, word.line.size - word.line.descent)});
+        weights.push_back(words.back().colours.weight);
     }
-    return confidence < usual_confidence * static_cast<float>(words.size()) ||
-           2 * standing > words.size();
+    const double bold = bold_weight(weights);
+    for (SeenWord& word : words)
+        word.is_bold = word.colours.weight > bold;
+    return words;
+}
+
+// Strong grain is read as words all over the page, none of which looks like it; but a speck may
+// well look like some sign.
+bool is_grain(const std::vector<Word>& words, const Image& grey) {
+    if (make_sense(words)) return false;
+    Image picture{grey.width, grey.height, 3, {}};
+    picture.pixels.reserve(3 * grey.pixels.size());
+    for (const std::uint8_t value : grey.pixels)
+        picture.pixels.insert(picture.pixels.end(), 3, value);
+    const std::vector<bool> proven = find_proven(picture, see_words(words, picture));
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        if (proven[i] && code_points(words[i].text).size() > 1) return false;
+    }
+    return true;
 }
 
 // Only the running reading of one page, and what it found out.
@@ -98,10 +125,14 @@ class PageReader {
         }
         has_text_ = std::ranges::any_of(
             words_, [](const Word& word) { return word.confidence >= doubtful; });
+        if (is_grain(words_, image_)) {
+            words_.clear();
+            has_text_ = false;
+        }
         if (photographs_.empty()) return;
         const Image ink = only_photographs(image_, photographs_, picture_.scale * 72);
-        add_words_of_photographs(words_, photographs_, ink,
-                                 recognise(ink, Search::Everywhere).words);
+        const std::vector<Word> found = recognise(ink, Search::Everywhere).words;
+        if (!is_grain(found, ink)) add_words_of_photographs(words_, photographs_, ink, found);
     }
 
     const std::vector<Word>& words() const { return words_; }
@@ -138,7 +169,7 @@ class PageReader {
 
     RecognisedPage recognise(const Image& image, Search search) const {
         // Without a resolution the program guesses one, and loses the letters of tables over it.
-        ImageView view = view_of(image);
+        ImageView view = image.view();
         view.dots_per_inch = picture_.scale * 72;
         write_file(file_, encode_png(view));
         return read_hocr(
@@ -159,23 +190,18 @@ class PageReader {
 };
 
 std::string snippet_of(const Image& image, const PixelBox& word) {
-    constexpr std::int64_t margin = 4;
-    const auto clamped = [](float at, std::int64_t shift, std::int64_t least, std::int64_t most) {
-        return std::clamp(static_cast<std::int64_t>(at) + shift, least, most);
+    constexpr float margin = 4;
+    const auto pixel = [](float at, std::uint32_t length) {
+        return static_cast<std::uint32_t>(std::clamp(at, 0.0F, static_cast<float>(length)));
     };
-    const std::int64_t left = clamped(word.x0, -margin, 0, image.width - 1);
-    const std::int64_t top = clamped(word.y0, -margin, 0, image.height - 1);
-    const std::int64_t right = clamped(word.x1, margin, 0, image.width);
-    const std::int64_t bottom = clamped(word.y1, margin, 0, image.height);
+    const std::uint32_t left = pixel(word.x0 - margin, image.width);
+    const std::uint32_t top = pixel(word.y0 - margin, image.height);
+    const std::uint32_t right = pixel(word.x1 + margin, image.width);
+    const std::uint32_t bottom = pixel(word.y1 + margin, image.height);
     if (left >= right || top >= bottom) return {};
-    const ImageView part{static_cast<std::uint32_t>(right - left),
-                         static_cast<std::uint32_t>(bottom - top), 1, image.width,
-                         image.pixels.data() + top * image.width + left};
-    try {
-        return base64_encode(encode_png(part));
-    } catch (const ImageError&) {
-        return {};
-    }
+    return base64_encode(
+        encode_png(ImageView{right - left, bottom - top, 1, image.width,
+                             &image.pixels[std::size_t{top} * image.width + left]}));
 }
 
 NormRect fraction_of(const PixelBox& box, double width, double height) {
@@ -201,14 +227,6 @@ NormRect place_on_page(const PageReader& reader, PixelBox box, const PageLayer& 
                        is_sideways ? frame.width : frame.height);
 }
 
-// Rubbish boxes far outside of the page would only spoil it.
-bool lies_on(const Image& image, const PixelBox& box) {
-    return box.x0 < box.x1 && box.y0 < box.y1 && box.x1 > 0 && box.y1 > 0 &&
-           box.x0 < static_cast<float>(image.width) && box.y0 < static_cast<float>(image.height) &&
-           box.width() <= 1.1F * static_cast<float>(image.width) &&
-           box.height() <= 1.1F * static_cast<float>(image.height);
-}
-
 Suspect suspect_of(const PageReader& reader, const Word& word, const PageLayer& layer,
                    bool wants_snippets) {
     return {
@@ -229,44 +247,14 @@ void sort_by_rows(std::vector<Suspect>& suspects) {
     }
 }
 
-std::vector<SeenWord> see_words(const PageReader& reader, const Image& picture) {
-    std::vector<SeenWord> words;
-    std::vector<double> weights;
-    for (const Word& word : reader.words()) {
-        if (!lies_on(reader.image(), word.box)) continue;
-        words.push_back(
-            {word, sample_word_colours(picture, word.box, word.line.size - word.line.descent)});
-        weights.push_back(words.back().colours.weight);
-    }
-    const double bold = bold_weight(weights);
-    for (SeenWord& word : words)
-        word.is_bold = word.colours.weight > bold;
-    return words;
-}
-
-// Where a word was misread, the page keeps its own picture of it.
-void write_words_anew(const PagePicture& picture, const PageReader& reader, bool wants_snippets,
-                      PageResult& result) {
-    const Image colours_of_page =
-        reader.angle() == 0 ? picture.image : straightened(picture.image, reader.angle());
-    const Matrix placing = to_page(reader.frame());
-    PageLayer& layer = *result.layer;
-    const std::vector<SeenWord> words = see_words(reader, colours_of_page);
-    const std::vector<bool> proven = find_proven(colours_of_page, words);
-    for (std::size_t i = 0; i < words.size(); ++i) {
-        const auto& [word, colours, is_bold] = words[i];
-        const WordPlace place = place_word(reader.frame(), word);
-        if (!proven[i]) {
-            layer.invisible.push_back({word.text, place});
-            result.suspects.push_back(suspect_of(reader, word, layer, wants_snippets));
-            continue;
-        }
-        const PixelBox& box = word.box;
-        layer.painted_over.push_back({placing.bounds({box.x0 - word_margin, box.y0 - word_margin,
-                                                      box.x1 + word_margin, box.y1 + word_margin}),
-                                      colours.paper});
-        layer.visible.push_back({word.text, place, is_bold, colours.ink});
-    }
+void write_anew(const SeenWord& seen, const PictureFrame& frame, PageLayer& layer) {
+    const auto& [word, colours, is_bold] = seen;
+    const PixelBox& box = word.box;
+    layer.painted_over.push_back(
+        {to_page(frame).bounds({box.x0 - word_margin, box.y0 - word_margin, box.x1 + word_margin,
+                                box.y1 + word_margin}),
+         colours.paper});
+    layer.visible.push_back({word.text, place_word(frame, word), is_bold, colours.ink});
 }
 
 }  // namespace
@@ -279,12 +267,16 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     PageResult result{.status = PageStatus::Recognized, .layer = PageLayer{.page = page}};
     PageLayer& layer = *result.layer;
     layer.straightening = reader.page_straightening();
-    if (settings.output == Output::Editable) {
-        if (picture.rotation == 0 && reader.orientation() == 0) {
-            write_words_anew(picture, reader, wants_snippets, result);
-            sort_by_rows(result.suspects);
-            return result;
-        }
+    const std::vector<Word>& words = reader.words();
+    std::vector<SeenWord> seen;
+    std::vector<bool> is_proven(words.size(), false);
+    const bool is_upright = picture.rotation == 0 && reader.orientation() == 0;
+    if (settings.output == Output::Editable && is_upright) {
+        const Image colours =
+            reader.angle() == 0 ? picture.image : straightened(picture.image, reader.angle());
+        seen = see_words(words, colours);
+        is_proven = find_proven(colours, seen);
+    } else if (settings.output == Output::Editable) {
         result.status = PageStatus::EditableFallback;
     }
     if (settings.output == Output::Searchable) {
@@ -295,11 +287,15 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
             layer.rotation = (reader.orientation() + picture.rotation) % 360;
         }
     }
-    for (const Word& word : reader.words()) {
-        if (!lies_on(reader.image(), word.box)) continue;
-        layer.invisible.push_back({word.text, place_word(reader.frame(), word)});
-        if (!(word.confidence < doubtful)) continue;
-        result.suspects.push_back(suspect_of(reader, word, layer, wants_snippets));
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        // Where a word was misread, the page keeps its own picture of it.
+        if (is_proven[i]) {
+            write_anew(seen[i], reader.frame(), layer);
+            continue;
+        }
+        layer.invisible.push_back({words[i].text, place_word(reader.frame(), words[i])});
+        if (seen.empty() && words[i].confidence >= doubtful) continue;
+        result.suspects.push_back(suspect_of(reader, words[i], layer, wants_snippets));
     }
     sort_by_rows(result.suspects);
     return result;

@@ -11,20 +11,6 @@ namespace {
 
 constexpr std::chrono::seconds page_limit(120);
 
-// Each without the carriage return at its end.
-std::vector<std::string_view> lines_of(std::string_view text) {
-    std::vector<std::string_view> lines;
-    while (!text.empty()) {
-        const std::size_t end = text.find('\n');
-        std::string_view line = text.substr(0, end);
-        if (line.ends_with('\r')) line.remove_suffix(1);
-        lines.push_back(line);
-        if (end == std::string_view::npos) break;
-        text.remove_prefix(end + 1);
-    }
-    return lines;
-}
-
 AppError to_app_error(const ProcessError& error) {
     switch (error.kind()) {
         case ProcessError::Spawn:
@@ -55,10 +41,9 @@ std::string run_tesseract(const std::string& program, const std::vector<std::str
                           std::chrono::seconds limit, const CancelFlag* cancelled) {
     const ProcessOutput output = run(program, arguments, limit, cancelled);
     if (output.success) return repaired_utf8(as_text(output.stdout_bytes));
-    const std::vector<std::string_view> lines = lines_of(output.stderr_text);
-    throw AppError("Text recognition failed: " + (lines.empty()
-                                                      ? "the OCR engine exited with an error"
-                                                      : std::string(lines.back())));
+    const std::vector<std::string> lines = lines_of(output.stderr_text);
+    throw AppError("Text recognition failed: " +
+                   (lines.empty() ? "the OCR engine exited with an error" : lines.back()));
 }
 
 std::string recognise_picture(const Tesseract& tesseract, const std::filesystem::path& picture,
@@ -100,12 +85,9 @@ int find_orientation(const Tesseract& tesseract, const std::filesystem::path& pi
 }
 
 std::optional<float> parse_osd_field(std::string_view output, std::string_view key) {
-    for (std::string_view line : lines_of(output)) {
+    for (const std::string& line : lines_of(output)) {
         if (!line.starts_with(key)) continue;
-        const std::size_t colon = line.find(':');
-        if (colon == std::string_view::npos) return std::nullopt;
-        line.remove_prefix(colon + 1);
-        return parse_number<float>(trimmed(line.substr(0, line.find(':'))));
+        return parse_number<float>(trimmed(std::string_view(line).substr(line.find(':') + 1)));
     }
     return std::nullopt;
 }

@@ -26,70 +26,23 @@ namespace {
 
 using pdfobj::matrix_operands;
 
-constexpr double smallest = 0.1;  // points
-
-bool can_be_written(const std::string& text, const WordPlace& place) {
-    return !text.empty() && place.width > smallest && place.size > smallest;
-}
-
-std::string number(double value, int decimals) {
-    std::string text;
-    append_fixed(text, value, decimals);
-    if (text.find('.') != std::string::npos) {
-        while (text.back() == '0')
-            text.pop_back();
-        if (text.back() == '.') text.pop_back();
-    }
-    return (text == "-0" ? "0" : text) + ' ';
+// As short as it can be, with so many steps to the unit.
+std::string number(double value, double steps = 100) {
+    return pdf_real(std::round(value * steps) / steps) + ' ';
 }
 
 std::string colour_operation(const Colour& colour) {
     std::string text;
     for (const std::uint8_t part : colour)
-        text += number(part / 255.0, 3);
+        text += number(part / 255.0, 1000);
     return text + "rg\n";
 }
 
 std::string area_operation(const PaintedArea& painted) {
     const Rect& area = painted.area;
-    return colour_operation(painted.colour) + number(area.left, 2) + number(area.bottom, 2) +
-           number(area.width(), 2) + number(area.height(), 2) + "re f\n";
+    return colour_operation(painted.colour) + number(area.left) + number(area.bottom) +
+           number(area.width()) + number(area.height()) + "re f\n";
 }
-
-// One page's words in one font.
-class WordWriter {
-  public:
-    WordWriter(const pdfobj::Document& document, QPDFObjectHandle page, pdfobj::CarriedFont& font)
-        : font_(font), name_(pdfobj::add_resource(page, "/Font", font.object(document))) {}
-
-    std::string write(std::string_view text, const WordPlace& place) {
-        // From the top of its tall letters to the bottom of its deep ones this font measures an em.
-        const std::string size = number(std::clamp(place.size, 1.0, 400.0), 1);
-        std::string out;
-        if (size != size_) out += name_ + ' ' + size + "Tf ";
-        size_ = size;
-        const double natural = font_.width(text) * *parse_number<double>(trimmed_end(size));
-        const double stretch = natural > 0.01 ? std::clamp(place.width / natural, 0.05, 20.0) : 1;
-        out += number(100 * stretch, 2) + "Tz ";
-        const auto [x, y] = place.direction;
-        out += number(x, 4) + number(y, 4) + number(-y, 4) + number(x, 4);
-        out += number(place.origin.x, 2) + number(place.origin.y, 2) + "Tm ";
-        // Without the space some programs run a word together with the next one. It stands at the
-        // right also where text runs to the left, so that the word begins where its ink does.
-        std::string letters = font_.show(text);
-        letters.pop_back();
-        return out + letters + font_.show(" ").substr(1) + "Tj\n";
-    }
-
-  private:
-    static std::string_view trimmed_end(std::string_view number) {
-        return number.substr(0, number.size() - 1);
-    }
-
-    pdfobj::CarriedFont& font_;
-    const std::string name_;
-    std::string size_;
-};
 
 class LayerWriter {
   public:
@@ -168,29 +121,43 @@ class LayerWriter {
     }
 
     std::string content_of(QPDFObjectHandle page, const PageLayer& layer, bool is_ink_gone) {
-        std::string invisible, visible, painted;
-        std::optional<WordWriter> writer;
-        for (const LayerWord& word : layer.invisible) {
-            if (!can_be_written(word.text, word.place)) continue;
-            if (!writer) writer.emplace(document_, page, unseen_);
-            invisible += writer->write(word.text, word.place);
-        }
+        std::string content = write_words(page, layer.invisible, false);
         for (const PaintedArea& area : layer.painted_over)
-            painted += is_ink_gone ? "" : area_operation(area);
-        writer.reset();
-        bool last_is_bold = false;
-        for (const VisibleWord& word : layer.visible) {
-            if (!can_be_written(word.text, word.place)) continue;
-            // Each font has to be set again after the other.
-            if (!writer || word.is_bold != last_is_bold) {
-                writer.emplace(document_, page, word.is_bold ? bold_ : regular_);
-            }
-            last_is_bold = word.is_bold;
-            visible += colour_operation(word.colour) + writer->write(word.text, word.place);
+            content += is_ink_gone ? "" : area_operation(area);
+        return content + write_words(page, layer.visible, true);
+    }
+
+    std::string write_words(QPDFObjectHandle page, const std::vector<LayerWord>& words,
+                            bool are_visible) {
+        std::string out, last_choice;
+        for (const auto& [text, place, is_bold, colour] : words) {
+            constexpr double smallest = 0.1;  // points
+            if (!(place.width > smallest && place.size > smallest)) continue;
+            pdfobj::CarriedFont& font = !are_visible ? unseen_ : is_bold ? bold_ : regular_;
+            // From the top of its tall letters to the bottom of its deep ones this font measures an
+            // em.
+            const double size = std::round(10 * std::clamp(place.size, 1.0, 400.0)) / 10;
+            const std::string choice = pdfobj::add_resource(page, "/Font", font.object(document_)) +
+                                       ' ' + number(size) + "Tf ";
+            if (choice != last_choice) out += last_choice = choice;
+            if (are_visible) out += colour_operation(colour);
+            const double natural = font.width(text) * size;
+            const double stretch =
+                natural > 0.01 ? std::clamp(place.width / natural, 0.05, 20.0) : 1;
+            out += number(100 * stretch) + "Tz ";
+            const auto [x, y] = place.direction;
+            for (const double part : {x, y, -y, x})
+                out += number(part, 10'000);
+            out += number(place.origin.x) + number(place.origin.y) + "Tm ";
+            // Without the space some programs run a word together with the next one. It stands at
+            // the right also where text runs to the left, so that the word begins where its ink
+            // does.
+            std::string letters = font.show(text);
+            letters.pop_back();
+            out += letters + font.show(" ").substr(1) + "Tj\n";
         }
-        if (!invisible.empty()) invisible = "BT 3 Tr\n" + invisible + "ET\n";
-        if (!visible.empty()) visible = "BT 0 Tr\n" + visible + "ET\n";
-        return invisible + painted + visible;
+        if (out.empty()) return out;
+        return (are_visible ? "BT 0 Tr\n" : "BT 3 Tr\n") + out + "ET\n";
     }
 
     const pdfobj::Document& document_;

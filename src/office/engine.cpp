@@ -6,10 +6,10 @@
 
 #include "base/app_error.h"
 #include "base/file.h"
+#include "base/json_values.h"
 #include "base/program_location.h"
 #include "base/system_text.h"
 #include "base/unicode.h"
-#include "strict_json.h"
 
 namespace orvan::office {
 
@@ -30,21 +30,10 @@ std::uint64_t take_number(std::string_view& version) {
 }  // namespace
 
 void EngineStatus::write(JsonWriter& json) const {
-    json.begin_object().key("state");
-    switch (kind) {
-        case NotInstalled:
-            json.value("notInstalled");
-            break;
-        case Corrupted:
-            json.value("corrupted");
-            break;
-        case UpdateRequired:
-            json.value("updateRequired").key("installed").value(version);
-            break;
-        case Ready:
-            json.value("ready").key("version").value(version);
-            break;
-    }
+    constexpr const char* names[] = {"notInstalled", "updateRequired", "corrupted", "ready"};
+    json.begin_object().key("state").value(names[kind]);
+    if (kind == UpdateRequired) json.key("installed").value(version);
+    if (kind == Ready) json.key("version").value(version);
     json.end_object();
 }
 

@@ -13,10 +13,10 @@
 #include "base/descriptor.h"
 #include "base/file.h"
 #include "base/http.h"
+#include "base/json_values.h"
 #include "base/program_location.h"
 #include "base/unicode.h"
 #include "engine.h"
-#include "strict_json.h"
 
 namespace orvan::office {
 

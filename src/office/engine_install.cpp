@@ -70,18 +70,9 @@ InstallLock::InstallLock(const fs::path& engine_folder) : engine_folder_(engine_
 
 std::string InstallStep::to_json() const {
     JsonWriter json;
-    json.begin_object().key("stage");
-    switch (stage) {
-        case Downloading:
-            json.value("downloading").key("bytes").value(received).key("total").value(total);
-            break;
-        case Verifying:
-            json.value("verifying");
-            break;
-        case Installing:
-            json.value("installing");
-            break;
-    }
+    constexpr const char* names[] = {"downloading", "verifying", "installing"};
+    json.begin_object().key("stage").value(names[stage]);
+    if (stage == Downloading) json.key("bytes").value(received).key("total").value(total);
     return json.end_object().text();
 }
 

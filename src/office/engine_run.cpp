@@ -119,11 +119,7 @@ ProcessOutput run_engine(const fs::path& program, const std::vector<std::string>
 
 std::optional<std::string> last_complaint(const std::string& stderr_text) {
     std::optional<std::string> last;
-    for (std::size_t begin = 0; begin < stderr_text.size();) {
-        const std::size_t end = std::min(stderr_text.find('\n', begin), stderr_text.size());
-        std::string line = stderr_text.substr(begin, end - begin);
-        begin = end + 1;
-        if (line.ends_with('\r')) line.pop_back();
+    for (std::string& line : lines_of(stderr_text)) {
         // Said on every system without Java, which converting does not need.
         if (!line.starts_with("Warning: failed to launch javaldx")) last = std::move(line);
     }

@@ -35,10 +35,7 @@ void write_check(JsonWriter& json, const PreflightCheck& check) {
     json.key("basis").value(text_of(check.basis));
     json.key("messageKey").value("signing.check." + check.code);
     json.key("remediationKey").value(check.remediation_key);
-    json.key("params").begin_object();
-    for (const auto& [name, text] : check.params)
-        json.key(name).value(text);
-    json.end_object();
+    json.key("params").begin_object().end_object();
     json.end_object();
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -27,7 +26,6 @@ struct PreflightCheck {
     Status status = Status::Pass;
     Basis basis = Basis::Automated;
     std::optional<std::string> remediation_key = std::nullopt;  // what the person can do about it
-    std::map<std::string, std::string> params = {};
 };
 
 struct PreflightReport {

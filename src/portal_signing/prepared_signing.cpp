@@ -9,39 +9,23 @@ namespace {
 
 using morvel::UtcTime;
 
-const char* text_of(PreparedSigningError::Kind kind) {
-    switch (kind) {
-        case PreparedSigningError::NotFound:
-            return "prepared signing operation was not found";
-        case PreparedSigningError::DocumentChanged:
-            return "the document changed after preflight";
-        case PreparedSigningError::CertificateChanged:
-            return "the selected certificate changed after preflight";
-        case PreparedSigningError::IntentChanged:
-            return "the signing intent changed after preflight";
-        case PreparedSigningError::Expired:
-            return "the prepared signing operation expired";
-        case PreparedSigningError::AlreadyInUse:
-            return "the prepared signing operation is already in use";
-    }
-    return "";
+constexpr const char* other_document = "the document changed after preflight";
+constexpr const char* other_certificate = "the selected certificate changed after preflight";
+
+void require(bool holds, const char* otherwise) {
+    if (!holds) throw PreparedSigningError(otherwise);
 }
 
 void compare_signing_intent(const PreparedSigningOperation& operation, const SigningIntent& intent,
                             UtcTime now) {
     const SigningIntent& prepared = operation.intent;
-    const auto require = [](bool same, PreparedSigningError::Kind otherwise) {
-        if (!same) throw PreparedSigningError(otherwise);
-    };
-    require(operation.is_fresh_at(now), PreparedSigningError::Expired);
-    require(prepared.document_digest == intent.document_digest,
-            PreparedSigningError::DocumentChanged);
-    require(prepared.certificate_digest == intent.certificate_digest,
-            PreparedSigningError::CertificateChanged);
+    require(operation.is_fresh_at(now), "the prepared signing operation expired");
+    require(prepared.document_digest == intent.document_digest, other_document);
+    require(prepared.certificate_digest == intent.certificate_digest, other_certificate);
     require(prepared.profile == intent.profile && prepared.apr_lock == intent.apr_lock &&
                 prepared.rect == intent.rect && prepared.visible == intent.visible &&
                 prepared.timestamp == intent.timestamp && prepared.tsa_url == intent.tsa_url,
-            PreparedSigningError::IntentChanged);
+            "the signing intent changed after preflight");
 }
 
 }  // namespace
@@ -52,7 +36,6 @@ std::optional<std::string> chosen_address(const std::optional<std::string>& tsa_
 
 bool PreparedSigningOperation::holds_at(UtcTime time) const {
     if (time >= valid_until) return false;
-    if (historical_evidence_expiry && time >= *historical_evidence_expiry) return false;
     return !evidence || (time >= evidence->valid_from && time < evidence->valid_until);
 }
 
@@ -60,9 +43,6 @@ bool PreparedSigningOperation::is_fresh_at(UtcTime time) const {
     constexpr std::chrono::minutes longest_wait(15);
     return time >= checked_at && time < checked_at + longest_wait && holds_at(time);
 }
-
-PreparedSigningError::PreparedSigningError(Kind kind)
-    : std::runtime_error(text_of(kind)), kind_(kind) {}
 
 PreparedClaim::~PreparedClaim() {
     if (operation_) store_.release(id_);
@@ -88,16 +68,12 @@ PreparedClaim PreparedSigningStore::claim(const std::string& preflight_id,
                                           const SigningIntent& intent, UtcTime now) {
     const std::lock_guard lock(mutex_);
     const auto found = entries_.find(preflight_id);
-    if (found == entries_.end()) throw PreparedSigningError(PreparedSigningError::NotFound);
+    require(found != entries_.end(), "prepared signing operation was not found");
     Entry& entry = found->second;
     compare_signing_intent(*entry.operation, intent, now);
-    if (entry.operation->document_id != document_id) {
-        throw PreparedSigningError(PreparedSigningError::DocumentChanged);
-    }
-    if (entry.operation->certificate_id != certificate_id) {
-        throw PreparedSigningError(PreparedSigningError::CertificateChanged);
-    }
-    if (entry.claimed) throw PreparedSigningError(PreparedSigningError::AlreadyInUse);
+    require(entry.operation->document_id == document_id, other_document);
+    require(entry.operation->certificate_id == certificate_id, other_certificate);
+    require(!entry.claimed, "the prepared signing operation is already in use");
     entry.claimed = true;
     return {*this, preflight_id, entry.operation};
 }

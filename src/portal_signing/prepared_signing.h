@@ -54,8 +54,6 @@ struct PreparedSigningOperation {
     morvel::UtcTime checked_at{};
     // The certificate's end or the trusted list's next update, whichever comes first.
     morvel::UtcTime valid_until{};
-    // Present when older signatures were judged by data that runs out.
-    std::optional<morvel::UtcTime> historical_evidence_expiry;
 
     // Whether what was found still holds.
     bool holds_at(morvel::UtcTime time) const;
@@ -64,20 +62,7 @@ struct PreparedSigningOperation {
 };
 
 class PreparedSigningError : public std::runtime_error {
-  public:
-    enum Kind {
-        NotFound,
-        DocumentChanged,
-        CertificateChanged,
-        IntentChanged,
-        Expired,
-        AlreadyInUse,
-    };
-    explicit PreparedSigningError(Kind kind);
-    Kind kind() const { return kind_; }
-
-  private:
-    Kind kind_;
+    using std::runtime_error::runtime_error;
 };
 
 class PreparedSigningStore;

@@ -31,16 +31,6 @@ std::string run_lpstat(const char* option, const std::string& failure) {
     return text;
 }
 
-std::vector<std::string> lines_of(const std::string& text) {
-    std::vector<std::string> lines;
-    for (std::size_t begin = 0; begin < text.size();) {
-        const std::size_t end = std::min(text.find('\n', begin), text.size());
-        lines.emplace_back(trimmed(std::string_view(text).substr(begin, end - begin)));
-        begin = end + 1;
-    }
-    return lines;
-}
-
 std::string default_printer() {
     constexpr std::string_view begin = "system default destination: ";
     for (const std::string& line :

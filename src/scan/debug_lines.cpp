@@ -14,37 +14,19 @@ void write(const std::string& line) {
     std::cerr << "[scanner-debug] " + line + "\n";
 }
 
-std::string error_form(const DeviceReport& report) {
-    if (!report.error) return " err=None";
-    JsonWriter quoted;
-    return " err=Some(" + quoted.value(*report.error).text() + ")";
-}
-
-std::string summary(const DeviceReport& report) {
-    switch (report.kind) {
-        case DeviceReport::Ready:
-            return "DeviceReady";
-        case DeviceReport::UnitSelected:
-            if (!report.error && report.abilities.resolutions.empty()) {
-                return "UnitSelected UNPOPULATED";
-            }
-            return "UnitSelected" + error_form(report);
-        case DeviceReport::PageScanned:
-            return "PageScanned " + report.path;
-        case DeviceReport::ScanComplete:
-            return "ScanComplete" + error_form(report);
-        case DeviceReport::Ended:
-            return "SessionClosed";
-        case DeviceReport::DataArrived:
-            break;
-    }
-    return {};
-}
-
 }  // namespace
 
 void write_debug_line(const DeviceReport& report) {
-    if (report.kind != DeviceReport::DataArrived) write("delegate: " + summary(report));
+    constexpr const char* names[] = {"DeviceReady",  "UnitSelected", "",
+                                     "PageScanned ", "ScanComplete", "SessionClosed"};
+    if (report.kind == DeviceReport::DataArrived || report.kind > DeviceReport::Ended) return;
+    std::string line = "delegate: " + std::string(names[report.kind]) + report.path;
+    if (report.kind == DeviceReport::UnitSelected || report.kind == DeviceReport::ScanComplete) {
+        JsonWriter quoted;
+        line +=
+            report.error ? " err=Some(" + quoted.value(*report.error).text() + ")" : " err=None";
+    }
+    write(line);
 }
 
 void write_debug_line(const PageSettings& started) {

@@ -165,12 +165,12 @@ void Scanner::read_page(const std::string& path) {
 }
 
 void Scanner::write_page(const Image& page, const std::string& path) const {
+    ImageView view = page.view();
+    view.dots_per_inch = horizontal_resolution_;
     try {
-        write_file(path, images::encode_jpeg(
-                             {page.width, page.height, page.channels,
-                              std::size_t{page.width} * page.channels, page.pixels.data(),
-                              horizontal_resolution_},
-                             {.quality = 90, .vertical_dots_per_inch = vertical_resolution_}));
+        write_file(path,
+                   images::encode_jpeg(
+                       view, {.quality = 90, .vertical_dots_per_inch = vertical_resolution_}));
     } catch (const FileError& error) {
         throw AppError(std::string("File error: ") + error.what());
     } catch (const ImageError&) {

@@ -1,7 +1,6 @@
 #include "header_footer_manifest.h"
 
 #include <nlohmann/json.hpp>
-#include <set>
 
 #include "base/app_error.h"
 #include "base/json_records.h"
@@ -57,20 +56,6 @@ HeaderFooterManifest read_single_entry(const json& value, std::string_view text)
     });
 }
 
-// Refuses members that are given twice: which of them was meant?
-json parse_strictly(const std::string& text) {
-    std::vector<std::set<std::string>> open_objects;
-    return json::parse(text, [&](int, json::parse_event_t event, json& value) {
-        if (event == json::parse_event_t::object_start) open_objects.emplace_back();
-        if (event == json::parse_event_t::object_end) open_objects.pop_back();
-        if (event == json::parse_event_t::key &&
-            !open_objects.back().insert(value.get<std::string>()).second) {
-            throw ValueError("duplicate field");
-        }
-        return true;
-    });
-}
-
 }  // namespace
 
 HeaderFooterSpec read_header_footer_spec(const json& value) {
@@ -119,15 +104,13 @@ std::optional<HeaderFooterManifest> read_header_footer_manifest(const pdfobj::Do
     // A redaction may have put a black box into it, in the characters of other texts.
     const std::string text = pdfobj::decode_text(stored.getStringValue());
     try {
-        const json value = parse_strictly(text);
+        const json value = parse_strict_json(text);
         try {
             return read_manifest(value);
         } catch (const ValueError&) {
             return read_single_entry(value, text);
         }
     } catch (const ValueError&) {
-        return std::nullopt;
-    } catch (const json::exception&) {
         return std::nullopt;
     }
 }

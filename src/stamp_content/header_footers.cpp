@@ -54,24 +54,6 @@ Point place_of(std::size_t slot, const Rect& box, const Row& row, double part,
     return {x, slot < 3 ? page.height() - margin - part * row.top : margin - part * row.bottom};
 }
 
-// The texts of an entry as they read on one page.
-class PageTexts {
-  public:
-    PageTexts(const HeaderFooterEntry& entry, std::size_t page_count)
-        : entry_(entry), page_count_(page_count) {}
-
-    std::string in(std::size_t slot, std::size_t page) const {
-        const HeaderFooterSpec& spec = entry_.spec;
-        return one_line(substitute_header_footer_tokens(spec.texts[slot].value_or(""), page,
-                                                        page_count_, spec.start_number,
-                                                        entry_.applied_date));
-    }
-
-  private:
-    const HeaderFooterEntry& entry_;
-    std::size_t page_count_;
-};
-
 // Texts beside each other get smaller together until none runs over the next, nor off the page.
 // Answers what part of its size is left to each. `room` is what the margins leave.
 double part_that_fits(const Row& row, double room, double gap) {
@@ -101,11 +83,15 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
     const double margin = std::max(spec.margin_pts, 0.0f);
     StampedText writer(document, spec.color);
     pdfobj::PageStamps stamps(document);
-    const PageTexts texts_on(entry, pages.size());
+    const auto text_in = [&](std::size_t slot, std::size_t page) {
+        return one_line(substitute_header_footer_tokens(spec.texts[slot].value_or(""), page,
+                                                        pages.size(), spec.start_number,
+                                                        entry.applied_date));
+    };
     // With the longest number, so that all pages get the same size and the same line.
     std::array<Row, 2> rows;
     for (std::size_t slot = 0; slot < spec.texts.size(); ++slot) {
-        const std::string text = texts_on.in(slot, pages.size() - 1);
+        const std::string text = text_in(slot, pages.size() - 1);
         if (!text.empty()) rows[slot / 3].add(slot % 3, writer.measure(text, wanted_size));
     }
     for (const std::uint16_t index : spec.pages) {
@@ -113,7 +99,7 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
         const pdfobj::PageFrame shown = pdfobj::displayed_visible_frame(page);
         std::string texts;
         for (std::size_t slot = 0; slot < spec.texts.size(); ++slot) {
-            const std::string text = texts_on.in(slot, index);
+            const std::string text = text_in(slot, index);
             if (text.empty()) continue;
             const Row& row = rows[slot / 3];
             const double part = part_that_fits(row, shown.width() - 2 * margin, wanted_size);

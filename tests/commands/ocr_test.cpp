@@ -451,6 +451,23 @@ TEST_F(Ocr, Languages) {
     EXPECT_EQ(program.text("ocr_engine_available"), "false");
 }
 
+// Strong grain is read as words all over the page.
+TEST_F(Ocr, WhatLooksLikeNoneOfItsWordsIsNoText) {
+    std::string words;
+    for (int i = 0; i < 12; ++i) {
+        const int left = 100 * i;
+        words += "<span class='ocrx_word' title='bbox " + std::to_string(left) + " 200 " +
+                 std::to_string(left + 60) + " 240; x_wconf 40'>wee</span> ";
+    }
+    write("answer",
+          "<html><div class='ocr_page'><span class='ocr_line' title='bbox 0 200 1200 250; "
+          "baseline 0 -10; x_size 50; x_descenders 10'>" +
+              words + "</span></div></html>");
+    open(scan_pdf({{}}));
+    for (const char* const output : {"searchable", "editable"})
+        EXPECT_EQ(recognise({{"output", output}})["pages"][0]["wordCount"], 0) << output;
+}
+
 TEST_F(Ocr, WithTheRealTesseract) {
     ::unsetenv("ORVANPDF_TESSERACT_BIN");
     ::unsetenv("ORVANPDF_TESSDATA_DIR");

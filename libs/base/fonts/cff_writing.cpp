@@ -12,12 +12,12 @@ static int pen_units(double value) {
 }
 
 void CffPen::number(double value) {
-    write(pen_units(value * scale_));
+    write(pen_units(value));
 }
 
 void CffPen::go_to(Point to) {
-    const int x = pen_units(to.x * scale_);
-    const int y = pen_units(to.y * scale_);
+    const int x = pen_units(to.x);
+    const int y = pen_units(to.y);
     write(x - x_);
     write(y - y_);
     x_ = x;

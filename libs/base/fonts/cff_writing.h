@@ -36,11 +36,10 @@ void add_entry(Bytes& out, CffKey key, ByteView operands);
 // Always as long, whatever the numbers.
 void add_entry(Bytes& out, CffKey key, std::initializer_list<std::size_t> numbers);
 
-// Writes the drawing of a letter, which tells a pen how far to go. `scale` leads from the places
-// that it is given to units of the font.
+// Writes the drawing of a letter, which tells a pen how far to go.
 class CffPen {
   public:
-    explicit CffPen(Bytes& out, double scale = 1) : out_(out), scale_(scale) {}
+    explicit CffPen(Bytes& out) : out_(out) {}
 
     void number(double value);  // such as the width, which comes first
     void go_to(Point to);
@@ -51,7 +50,6 @@ class CffPen {
     void write(int value);
 
     Bytes& out_;
-    double scale_;
     int x_ = 0;
     int y_ = 0;
 };

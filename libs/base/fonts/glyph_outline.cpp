@@ -204,8 +204,9 @@ Bytes make_limits(const Limits& limits, std::size_t glyph_count) {
 
 }  // namespace
 
-Bytes make_true_type(const Metrics& metrics, const std::vector<DrawnGlyph>& glyphs,
-                     const std::vector<CharacterGlyph>& char_map) {
+std::map<std::string_view, Bytes> make_true_type(const Metrics& metrics,
+                                                 const std::vector<DrawnGlyph>& glyphs,
+                                                 const std::vector<CharacterGlyph>& char_map) {
     Limits limits;
     std::map<std::string_view, Bytes> tables;
     int widest = 0;
@@ -226,7 +227,7 @@ Bytes make_true_type(const Metrics& metrics, const std::vector<DrawnGlyph>& glyp
     tables["head"] = make_head(metrics, limits.box);
     tables["hhea"] = make_line_metrics(metrics, widest, glyphs.size());
     tables["maxp"] = make_limits(limits, glyphs.size());
-    return join_tables(tables);
+    return tables;
 }
 
 }  // namespace orvan::fonts

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
+#include <string_view>
 #include <vector>
 
 #include "truetype.h"
@@ -35,9 +37,11 @@ struct DrawnGlyph {
     GlyphOutline outline;
 };
 
-// A TrueType program of these glyphs, with their numbers and in their order: the first one is
-// .notdef. Lengths are in the units of `metrics`, which also describe the lines of text.
-Bytes make_true_type(const Metrics& metrics, const std::vector<DrawnGlyph>& glyphs,
-                     const std::vector<CharacterGlyph>& char_map);
+// The tables of a TrueType program of these glyphs, with their numbers and in their order: the
+// first one is .notdef. Lengths are in the units of `metrics`, which also describe the lines of
+// text.
+std::map<std::string_view, Bytes> make_true_type(const Metrics& metrics,
+                                                 const std::vector<DrawnGlyph>& glyphs,
+                                                 const std::vector<CharacterGlyph>& char_map);
 
 }  // namespace orvan::fonts
