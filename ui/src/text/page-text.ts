@@ -62,7 +62,9 @@ export class PageText {
         }
       }
       const lines = linesOf(this.#characters, this.#boxes, start, this.length, shape);
-      this.paragraphs.push({ start, end: this.length, block, lines, band: bandAround(lines, shape) });
+      const slanted = lines.find(({ band }) => band);
+      const band = slanted && SlantedBand.around(lines.flatMap(({ letters }) => letters), slanted.letters, shape);
+      this.paragraphs.push({ start, end: this.length, block, lines, band });
     }
   }
 
@@ -359,12 +361,6 @@ export class PageText {
     if (isInWord) return 'word';
     return block.flowsOn[lines.slice(0, index).filter(isNewLine).length] ? 'room' : 'author';
   }
-}
-
-function bandAround(lines: readonly TextLine[], shape: number) {
-  const slanted = lines.filter(({ band }) => band).sort((a, b) => b.end - b.start - (a.end - a.start));
-  const all = slanted.length > 0 ? lines.flatMap(({ letters }) => letters) : [];
-  return slanted[0] && SlantedBand.around(all, slanted[0].letters, shape);
 }
 
 /** Chinese and Japanese sentences have no blanks, nor do they get one where a line ends. */

@@ -360,96 +360,85 @@ bool is_mark_of(const WordRow& row, std::size_t text) {
                                                              &Word::begins_column) < 2);
 }
 
-class Columns {
-  public:
-    Columns(std::vector<WordRow> rows, const std::vector<TableGrid::Rule>& rules)
-        : rows_(std::move(rows)), rules_(rules) {
-        find_blanks(rows_);
-        for (std::size_t row = 0; row < rows_.size(); ++row) {
-            for (std::size_t i = 1; i < rows_[row].size(); ++i)
-                rows_[row][i].white_before = white_through(rows_, row, i);
-        }
+// What goes through most rows comes first: the columns beside a line tell whether it is
+// stretched.
+void mark_columns(std::vector<WordRow>& rows, auto begins_column) {
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        WordRow& words = rows[row];
+        std::vector<std::size_t> order(words.size() - 1);
+        std::iota(order.rbegin(), order.rend(), std::size_t{1});
+        std::ranges::stable_sort(order, std::greater(), [&](std::size_t word) {
+            const double white = words[word].white_before;
+            const double width = gap_before(words, word).width();
+            return std::pair(white > 0 ? std::round(white / width) : 0, white);
+        });
+        for (const std::size_t i : order)
+            words[i].begins_column = words[i].begins_column || begins_column(row, i);
     }
+}
 
-    // Whether lines are stretched can only be told once the columns beside them are known.
-    std::vector<WordRow> take() {
-        // The columns behind a number tell whether it is one as well.
-        for (int i = 0; i < 2; ++i) {
-            mark(&Columns::is_surely_parted);
-            mark(&Columns::has_white_before);
-        }
-        return std::move(rows_);
-    }
+bool is_surely_parted(const std::vector<WordRow>& rows, std::size_t row, std::size_t word,
+                      const std::vector<TableGrid::Rule>& rules) {
+    const WordRow& words = rows[row];
+    const Word &before = words[word - 1], &own = words[word];
+    const Edges opening = gap_before(words, word);
+    const double gap = opening.width();
+    // They stand below those of other lines, however near their words end.
+    if (is_dots(own)) return gap > 2 * widest_gap * own.size;
+    const double middle = own.baseline + middle_of_type * own.size;
+    return gap < -0.5 * own.size || TableGrid::part(rules, opening.left, opening.right, middle) ||
+           // People write on it: what follows begins anew.
+           (before.letters.ends_with(U"___") && gap > own.blank) ||
+           is_between_sides(rows, before) ||
+           (are_cells(rows, row, word) && !is_dots(before) && !is_mark_of(words, word));
+}
 
-  private:
-    // What goes through most rows comes first: the columns beside a line tell whether it is
-    // stretched.
-    void mark(bool (Columns::*begins_column)(std::size_t row, std::size_t word) const) {
-        for (std::size_t row = 0; row < rows_.size(); ++row) {
-            WordRow& words = rows_[row];
-            std::vector<std::size_t> order(words.size() - 1);
-            std::iota(order.rbegin(), order.rend(), std::size_t{1});
-            std::ranges::stable_sort(order, std::greater(), [&](std::size_t word) {
-                const double white = words[word].white_before;
-                const double width = gap_before(words, word).width();
-                return std::pair(white > 0 ? std::round(white / width) : 0, white);
-            });
-            for (const std::size_t i : order)
-                words[i].begins_column = words[i].begins_column || (this->*begins_column)(row, i);
-        }
-    }
-
-    bool is_surely_parted(std::size_t row, std::size_t word) const {
-        const WordRow& words = rows_[row];
-        const Word &before = words[word - 1], &own = words[word];
-        const Edges opening = gap_before(words, word);
-        const double gap = opening.width();
-        // They stand below those of other lines, however near their words end.
-        if (is_dots(own)) return gap > 2 * widest_gap * own.size;
-        const double middle = own.baseline + middle_of_type * own.size;
-        return gap < -0.5 * own.size ||
-               TableGrid::part(rules_, opening.left, opening.right, middle) ||
-               // People write on it: what follows begins anew.
-               (before.letters.ends_with(U"___") && gap > own.blank) ||
-               is_between_sides(rows_, before) ||
-               (are_cells(rows_, row, word) && !is_dots(before) && !is_mark_of(words, word));
-    }
-
-    bool has_white_before(std::size_t row, std::size_t word) const {
-        // In type sizes: what a stripe has in several rows.
-        constexpr double enough = 2.05;
-        // People write two or three blanks in a sentence.
-        constexpr double most_blanks = 4;
-        const WordRow& words = rows_[row];
-        const Word &before = words[word - 1], &own = words[word];
-        if (is_dots(own)) return false;
-        const double gap = gap_before(words, word).width();
-        const double size = std::max(before.size, own.size);
-        const bool is_blank = gap < 1.2 * own.drawn_blank;
-        // Numbers that stand apart are two. What has signs between its thousands has no blanks.
-        const bool are_numbers = u_isdigit(before.letters.back()) && u_isdigit(own.letters[0]);
-        const bool has_signs = before.letters.find_first_of(U",.") != before.letters.npos;
-        const double farthest = !are_numbers ? widest_gap : has_signs ? 0.4 : 0.6;
-        const bool is_far = !is_blank && gap > farthest * size;
-        const bool is_wide =
-            !is_blank && gap > most_blanks * std::max(own.blank, blank_between(words));
-        // One wide gap alone is no stripe.
-        const bool is_on_stripe =
-            gap > 1.4 * own.blank && own.white_before > std::max(enough * size, 1.1 * gap);
-        return (is_far ||
-                ((is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word))) &&
-               !is_in_stretched_line(rows_, row, word);
-    }
-
-    std::vector<WordRow> rows_;
-    const std::vector<TableGrid::Rule>& rules_;
-};
+bool has_white_before(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
+    // In type sizes: what a stripe has in several rows.
+    constexpr double enough = 2.05;
+    // People write two or three blanks in a sentence.
+    constexpr double most_blanks = 4;
+    const WordRow& words = rows[row];
+    const Word &before = words[word - 1], &own = words[word];
+    if (is_dots(own)) return false;
+    const double gap = gap_before(words, word).width();
+    const double size = std::max(before.size, own.size);
+    const bool is_blank = gap < 1.2 * own.drawn_blank;
+    // Numbers that stand apart are two. What has signs between its thousands has no blanks.
+    const bool are_numbers = u_isdigit(before.letters.back()) && u_isdigit(own.letters[0]);
+    const bool has_signs = before.letters.find_first_of(U",.") != before.letters.npos;
+    const double farthest = !are_numbers ? widest_gap : has_signs ? 0.4 : 0.6;
+    const bool is_far = !is_blank && gap > farthest * size;
+    const bool is_wide = !is_blank && gap > most_blanks * std::max(own.blank, blank_between(words));
+    // One wide gap alone is no stripe.
+    const bool is_on_stripe =
+        gap > 1.4 * own.blank && own.white_before > std::max(enough * size, 1.1 * gap);
+    return (is_far ||
+            ((is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word))) &&
+           !is_in_stretched_line(rows, row, word);
+}
 
 }  // namespace
 
 std::vector<WordRow> find_columns(std::vector<Word> words,
                                   const std::vector<TableGrid::Rule>& rules) {
-    return Columns(find_word_rows(std::move(words)), rules).take();
+    std::vector<WordRow> rows = find_word_rows(std::move(words));
+    find_blanks(rows);
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        for (std::size_t i = 1; i < rows[row].size(); ++i)
+            rows[row][i].white_before = white_through(rows, row, i);
+    }
+    // Whether lines are stretched can only be told once the columns beside them are known, and the
+    // columns behind a number tell whether it is one as well.
+    for (int i = 0; i < 2; ++i) {
+        mark_columns(rows, [&](std::size_t row, std::size_t word) {
+            return is_surely_parted(rows, row, word, rules);
+        });
+        mark_columns(rows, [&](std::size_t row, std::size_t word) {
+            return has_white_before(rows, row, word);
+        });
+    }
+    return rows;
 }
 
 }  // namespace orvan::pdf

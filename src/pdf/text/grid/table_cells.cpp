@@ -188,7 +188,6 @@ class Arrangement {
         }
         mark_cells();
         mark_headings();
-        mark_words(rows, columns);
         row += count_of(rows);
         column += last + 1;
     }
@@ -196,7 +195,6 @@ class Arrangement {
   private:
     // What stands beside a cell is one as well. A number alone may stand in front of a paragraph.
     void mark_cells() const {
-        std::vector<TextPlace*> others;
         for (TextPlace* place : in_rows_) {
             const TableCell& own = *place->in_table;
             const bool is_cell = std::ranges::any_of(places_, [&](const TextPlace* other) {
@@ -204,10 +202,8 @@ class Arrangement {
                        (!holds_sentences(place->kind) ||
                         own.columns.first < other->in_table->columns.first);
             });
-            if (is_cell) others.push_back(place);
+            if (is_cell) place->kind = TextKind::Cell;
         }
-        for (TextPlace* place : others)
-            place->kind = TextKind::Cell;
     }
 
     // They stand in the row above the first cells, with one above each of these.
@@ -218,9 +214,9 @@ class Arrangement {
             if (place->kind != TextKind::Cell) continue;
             if (cells.empty() || row_of(place) == row_of(cells.front())) cells.push_back(place);
         }
+        if (cells.empty()) return;
         for (TextPlace* place : places_) {
-            const bool is_above =
-                !cells.empty() && place->in_table->rows.last + 1 == row_of(cells.front());
+            const bool is_above = place->in_table->rows.last + 1 == row_of(cells.front());
             if (is_above && place->kind == TextKind::Label) headings.push_back(place);
         }
         const bool are_short = std::ranges::all_of(
@@ -233,25 +229,6 @@ class Arrangement {
         if (headings.size() < 2 || !are_short || !have_all) return;
         for (TextPlace* heading : headings)
             heading->kind = TextKind::Cell;
-    }
-
-    // A table may hold nothing but words, and have empty cells: then a row at its top has a text in
-    // each column.
-    void mark_words(const std::vector<TableSpan>& rows,
-                    const std::vector<TableSpan>& columns) const {
-        constexpr std::uint32_t fewest = 3;
-        std::vector<std::uint32_t> filled(count_of(rows));
-        std::uint32_t end = count_of(rows);
-        for (std::size_t i = 0; i < places_.size(); ++i) {
-            ++filled[rows[i].first];
-            const bool is_word = places_[i]->kind == TextKind::Label;
-            if (!is_word || columns[i].first != columns[i].last) end = std::min(end, rows[i].first);
-        }
-        const std::uint32_t first = static_cast<std::uint32_t>(
-            std::ranges::find(filled, count_of(columns)) - filled.begin());
-        if (first + fewest > end || count_of(columns) < fewest) return;
-        for (std::size_t i = 0; i < places_.size(); ++i)
-            if (rows[i].first >= first && rows[i].first < end) places_[i]->kind = TextKind::Cell;
     }
 
     // Whether others stand beside it in its cell.

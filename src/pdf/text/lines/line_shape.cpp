@@ -64,25 +64,16 @@ bool begins_with_bullet(const TextRun& run, bool is_typewritten) {
             (text == U"o" && !is_typewritten && is_typewriter_font_name(run.font_name)));
 }
 
-// 2 for "Boat 2: Anna, Peter"
-std::optional<int> labelled_number(std::u32string_view text) {
-    const std::size_t label = text.find(U':');
-    const std::size_t blank = text.substr(0, label).rfind(U' ');
-    if (label == text.npos || blank == text.npos || blank + 4 < label) return std::nullopt;
-    int number = 0;
-    for (const char32_t c : text.substr(blank + 1, label - blank - 1)) {
-        if (!u_isdigit(c)) return std::nullopt;
-        number = 10 * number + u_charDigitValue(c);
-    }
-    const bool is_word = std::ranges::all_of(text.substr(0, blank), u_isalpha);
-    return is_word ? std::optional(number) : std::nullopt;
-}
-
+// 7 for "7 Total income" and "Boat 7: Anna, Peter"
 std::optional<int> leading_number(std::u32string_view text) {
     constexpr std::size_t most_digits = 3;
-    const std::size_t end = text.find_first_not_of(U"0123456789");
-    if (end == 0 || end > most_digits || !is_white_space(text[end])) return std::nullopt;
-    return std::stoi(utf8_of(text.substr(0, end)));
+    const std::size_t word = std::ranges::find_if_not(text, u_isalpha) - text.begin();
+    const std::size_t begin = word > 0 ? word + 1 : 0;
+    const std::size_t end = text.find_first_not_of(U"0123456789", begin);
+    if (end == text.npos || end == begin || end > begin + most_digits) return std::nullopt;
+    const bool is_label = text[word] == U' ' && text[end] == U':';
+    if (word > 0 ? !is_label : !is_white_space(text[end])) return std::nullopt;
+    return std::stoi(utf8_of(text.substr(begin, end - begin)));
 }
 
 double usual_gap(const std::vector<PlacedText>& texts, double size) {
@@ -282,7 +273,6 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     const auto first = std::ranges::find_if_not(text, is_white_space);
     shape.begins_bullet = begins_with_bullet(texts.front().run, shape.is_typewritten);
     shape.number = leading_number({first, text.end()});
-    shape.entry = labelled_number({first, text.end()});
     const std::size_t item_text = find_item_text({first, text.end()});
     shape.begins_item = item_text > 0;
     const auto left_of = [&](const PlacedText& one) {

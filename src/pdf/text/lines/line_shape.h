@@ -43,8 +43,7 @@ struct LineShape {
     bool is_bold = false;         // all of it
     bool is_typewritten = false;  // so is this
     bool has_leader = false;      // dots that lead to a page number
-    std::optional<int> number{};  // "7 Total income"
-    std::optional<int> entry{};   // 7 for "Boat 7: Anna"
+    std::optional<int> number{};  // "7 Total income", "Boat 7: Anna"
     bool begins_item = false;     // "2." or "(b)" in front of the text
     bool begins_bullet = false;
     bool begins_small = false;     // with a letter that begins no sentence

@@ -159,12 +159,8 @@ class Reading {
         if (above.has_leader || (here.has_leader && !(flows && above.is_unfinished(here))))
             return true;
         if (is_apart(line, distances)) return true;
-        const auto counts_on = [&](std::optional<int> LineShape::*number) {
-            const std::optional<int>& before = lines_[first].*number;
-            return before && here.*number == *before + 1;
-        };
-        if (counts_on(&LineShape::entry)) return true;
-        if (above.ends_sentence && counts_on(&LineShape::number)) return true;
+        const std::optional<int>& before = lines_[first].number;
+        if (before && here.number == *before + 1) return true;
         // The indents of a program's lines mean something else.
         if (above.is_typewritten && !*is_running_text_) return false;
         const double indent = (here.left - above.left) / here.size;

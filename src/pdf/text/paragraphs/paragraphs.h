@@ -52,7 +52,7 @@ using Passage = std::vector<TextLine>;
 // From the top down. `cells` holds the lines of each. What rules are drawn between does not belong
 // together.
 std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
-                                    const std::vector<Rect>& rules);
+                                    std::vector<Rect> rules);
 
 // Whether most of what the texts say is read from right to left.
 bool read_right_to_left(const std::vector<PlacedText>& texts);

@@ -6,33 +6,21 @@ namespace orvan::pdf {
 
 namespace {
 
-// Lines drawn between texts.
-class RulesBetween {
-  public:
-    explicit RulesBetween(const std::vector<Rect>& rules) : rules_(rules) {
-        std::erase_if(rules_, [](const Rect& rule) { return rule.width() <= rule.height(); });
-        std::ranges::sort(rules_, {}, &Rect::bottom);
+// Whether a line is drawn between them. The rules are level, from the bottom up.
+bool are_parted(const TextLine& above, const TextLine& below, const std::vector<Rect>& rules) {
+    const double begin = below.shape.baseline + 0.5 * below.shape.size;
+    const double end = above.shape.baseline - 0.1 * above.shape.size;
+    const double narrower = std::min(above.band.width(), below.band.width());
+    for (auto rule = std::ranges::lower_bound(rules, begin, {}, &Rect::bottom);
+         rule != rules.end() && rule->top < end; ++rule) {
+        const bool is_underline =
+            rule->left > above.band.left - 1 && rule->right < above.band.right + 1;
+        if (!is_underline && rule->intersected(above.band).width() > 0.5 * narrower &&
+            rule->intersected(below.band).width() > 0.5 * narrower)
+            return true;
     }
-
-    bool part(const TextLine& above, const TextLine& below) const {
-        const double size = above.shape.size;
-        const double begin = below.shape.baseline + 0.5 * below.shape.size;
-        const double end = above.shape.baseline - 0.1 * size;
-        for (auto rule = std::ranges::lower_bound(rules_, begin, {}, &Rect::bottom);
-             rule != rules_.end() && rule->top < end; ++rule) {
-            const bool is_underline =
-                rule->left > above.band.left - 1 && rule->right < above.band.right + 1;
-            const double narrower = std::min(above.band.width(), below.band.width());
-            if (!is_underline && rule->intersected(above.band).width() > 0.5 * narrower &&
-                rule->intersected(below.band).width() > 0.5 * narrower)
-                return true;
-        }
-        return false;
-    }
-
-  private:
-    std::vector<Rect> rules_;
-};
+    return false;
+}
 
 // Lines below each other, by their numbers.
 struct Stack {
@@ -43,7 +31,7 @@ struct Stack {
 
 class Stacking {
   public:
-    Stacking(const std::vector<TextLine>& lines, const RulesBetween& rules)
+    Stacking(const std::vector<TextLine>& lines, const std::vector<Rect>& rules)
         : lines_(lines), rules_(rules) {}
 
     void part_rows(std::vector<Stack>& stacks) const {
@@ -115,7 +103,7 @@ class Stacking {
         const std::size_t above = stack.lines.back();
         if (line.begins_row) return false;
         const LineShape& before = lines_[above].shape;
-        if (rules_.part(lines_[above], line)) return false;
+        if (are_parted(lines_[above], line, rules_)) return false;
         if (before.ends_sentence && has_number(below)) return false;
         const bool is_in_sentence = line.shape.begins_small && !before.ends_sentence;
         if (!is_in_sentence &&
@@ -175,15 +163,16 @@ class Stacking {
     }
 
     const std::vector<TextLine>& lines_;
-    const RulesBetween& rules_;
+    const std::vector<Rect>& rules_;
     std::vector<Stack> stacks_;
 };
 
 }  // namespace
 
 std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
-                                    const std::vector<Rect>& drawn) {
-    const RulesBetween rules(drawn);
+                                    std::vector<Rect> rules) {
+    std::erase_if(rules, [](const Rect& rule) { return rule.width() <= rule.height(); });
+    std::ranges::sort(rules, {}, &Rect::bottom);
     std::vector<std::vector<Stack>> stacks;
     std::vector<std::vector<TextLine*>> columns;
     for (std::vector<TextLine>& lines : cells) {
