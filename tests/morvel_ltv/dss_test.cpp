@@ -50,7 +50,7 @@ TEST(WriteDssUpdate, AddsAStoreThatLeavesSignaturesGood) {
 
     const SignatureEnd signature{pdf->size(), false};
     const RevisionAnalysis analysis = analyze_revisions(updated, {&signature, 1});
-    EXPECT_TRUE(analysis.revisions.at(1).changes_allowed) << analysis.revisions[1].objection;
+    EXPECT_EQ(analysis.revisions.at(1).objection, "");
     EXPECT_TRUE(analysis.revisions[1].only_preserves);
 
     const orvan::TempFolder folder;

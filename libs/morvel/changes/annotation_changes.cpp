@@ -173,7 +173,6 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
         const bool was_signed = !before_.object(id_of(annotation)).isNull() &&
                                 !revision_.comments.contains(id_of(annotation));
         if (is_by_an_authority() || was_signed) return false;
-        revision_.only_preserves = false;
         comments_.insert(id_of(annotation));
         return true;
     }
@@ -191,7 +190,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     if (is_place_for_others && is_seen) places_.insert(id_of(annotation));
     if (is_place_for_others || (is_own && is_by_a_person())) {
         if (annotation.hasKey("/Rect")) revision_.new_fields.push_back(field_name(annotation));
-        if (!is_by_a_person()) revision_.unsigned_place = title_of(annotation) + " came";
+        revision_.note({title_of(annotation) + " came", Liberty::None, true});
         return true;
     }
     QPDFObjectHandle kids = annotation.getKey("/Kids");
@@ -203,9 +202,8 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
 
 bool AnnotationJudge::may_correct(ObjectId annotation) {
     if (is_by_an_authority() || !revision_.comments.contains(annotation)) return false;
-    revision_.only_preserves = false;
     comments_.insert(annotation);
-    revision_.object_to("a comment was changed", Liberty::Comment);
+    revision_.note({"a comment was changed", Liberty::Comment});
     return true;
 }
 
@@ -225,9 +223,7 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
 }
 
 bool AnnotationJudge::fill_in(const std::string& what) {
-    if (is_by_an_authority()) return true;
-    revision_.only_preserves = false;
-    if (!is_by_a_person() && revision_.unsigned_filling.empty()) revision_.unsigned_filling = what;
+    if (!is_by_an_authority()) revision_.note({what, Liberty::FillIn, true});
     return true;
 }
 
@@ -267,7 +263,9 @@ void AnnotationJudge::note_drawn_pages() {
             if (comments_.contains(id_of(annotation))) {
                 if (!is_unseen_annotation(annotation))
                     drawn_page.looks.push_back({id_of(annotation), true});
-                revision_.note_comment(drawn_page.page);
+                const std::string number = std::to_string(drawn_page.page + 1);
+                revision_.note({"a comment came to page " + number, Liberty::Comment});
+                revision_.commented_pages.insert(drawn_page.page);
                 continue;
             }
             if (places_.contains(id_of(annotation)))  // which viewers show in a colour of theirs
@@ -293,7 +291,7 @@ void AnnotationJudge::note_drawn_pages() {
     for (const ObjectId id : filled_) {
         QPDFObjectHandle field = before_.object(id);
         if (!is_filled_in(field)) continue;
-        revision_.object_to(title_of(field) + " was changed", Liberty::FillIn);
+        revision_.note({title_of(field) + " was changed", Liberty::FillIn});
     }
 }
 

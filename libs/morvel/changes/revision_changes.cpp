@@ -92,12 +92,12 @@ class Walk {
 
     void run() {
         start();
-        while (info_.changes_allowed && !open_.empty()) {
+        while (info_.objection.empty() && !open_.empty()) {
             current_ = open_.back();
             open_.pop_back();
             visit(Thing(met_[current_]));
         }
-        if (!info_.changes_allowed) return;
+        if (!info_.objection.empty()) return;
         if (are_values_drawn_otherwise(before_.document, after_.document)) {
             info_.object_to("fields show their values in another way");
         }
@@ -108,7 +108,7 @@ class Walk {
         }
         annotations_.finish(annotations);
         find_revived_objects();
-        if (info_.changes_allowed) annotations_.note_drawn_pages();
+        if (info_.objection.empty()) annotations_.note_drawn_pages();
     }
 
   private:

@@ -128,7 +128,8 @@ std::string find_trap(std::string_view file, const std::optional<orvan::pdfobj::
     const auto other = parse_revision(found, password, changes);
     if (!other) return "readers that look for its objects cannot read the document";
     judge_changes(revision, *other, changes);
-    if (changes.changes_allowed) return {};
+    if (!changes.deeds.empty()) changes.object_to(changes.deeds.front().what);
+    if (changes.objection.empty()) return {};
     return "readers that look for its objects find other ones: " + changes.objection;
 }
 
@@ -193,13 +194,12 @@ class ChangeReview {
 
 std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
                          bool is_signed_later) {
-    const bool is_free =
-        later.needed_liberty != Liberty::None && limits.liberty >= later.needed_liberty;
-    if (!later.changes_allowed && !is_free) return later.objection;
-    if (!later.unsigned_filling.empty() && limits.liberty == Liberty::None && !is_signed_later) {
-        return later.unsigned_filling;
+    if (!later.objection.empty()) return later.objection;
+    for (const Deed& deed : later.deeds) {
+        const bool is_free = deed.liberty != Liberty::None && limits.liberty >= deed.liberty;
+        const bool is_signed = later.has_signature || is_signed_later;
+        if (!is_free && !(deed.takes_a_signature && is_signed)) return deed.what;
     }
-    if (!later.unsigned_place.empty() && !is_signed_later) return later.unsigned_place;
     if (limits.no_changes && !later.only_preserves) {
         return "the document was certified against all changes";
     }
@@ -276,8 +276,7 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
             const bool is_new = std::ranges::find(filled, field.name) == filled.end();
             if (field.is_seen && is_new) filled.push_back(field.name);
         }
-        changes.commented_pages.insert(changes.commented_pages.end(), later.commented_pages.begin(),
-                                       later.commented_pages.end());
+        changes.commented_pages.insert(later.commented_pages.begin(), later.commented_pages.end());
     }
     for (const RevisionInfo& state : std::span(analysis.revisions).subspan(*own)) {
         if (!state.unsigned_part.empty()) return {false, false, true, true, state.unsigned_part};
