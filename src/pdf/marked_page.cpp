@@ -201,10 +201,9 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         LaterPlace& later = marked.places.back();
         later.former = place_in_list(signed_state, page, look.annotation);
         later.filled = filled_place(former);
-        const std::string value =
-            pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("");
-        later.filled.got_words = !later.filled.is_box && !value.empty();
-        later.filled.got_number = std::ranges::any_of(value, pdfobj::is_digit);
+        later.filled.got_words =
+            !later.filled.is_box &&
+            !pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("").empty();
         marked.is_clear &= !morvel::shown_look(former).isNull() || is_place_to_write(former);
         if (written_options(former) == written_options(annotation))
             later.options = written_options(annotation);

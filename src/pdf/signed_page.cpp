@@ -59,9 +59,7 @@ Image draw_whole(PdfiumDocument& document, std::size_t page, const PageSize& siz
 }
 
 bool is_within(std::span<const PixelBox> places, int x, int y) {
-    return std::ranges::any_of(places, [&](const PixelBox& box) {
-        return box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
-    });
+    return std::ranges::any_of(places, [&](const PixelBox& box) { return box.holds(x, y); });
 }
 
 bool differ_at(const Image& before, const Image& after, int x, int y) {
@@ -240,8 +238,7 @@ bool is_read_at(const PixelBox& place, std::string words, std::span<const Printe
     for (const PrintedLine& line : lines) {
         for (const PrintedLetter& letter : line.letters) {
             const PixelBox& box = letter.box;
-            const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
-            if (!is_within({&place, 1}, x, y)) continue;
+            if (!place.holds_middle_of(box)) continue;
             int darkest = 255, lightest = 0;
             for (int at_y = std::max(box.top, 0);
                  at_y <= std::min(box.bottom, static_cast<int>(page.height) - 1); ++at_y) {
@@ -305,9 +302,7 @@ bool lie_on_print(std::span<const PixelBox> places, std::span<const PrintedLine>
         PixelBox print{INT_MAX, INT_MAX, -1, -1};
         for (const PrintedLine& line : lines) {
             for (const PrintedLetter& letter : line.letters) {
-                const int x = (letter.box.left + letter.box.right) / 2;
-                const int y = (letter.box.top + letter.box.bottom) / 2;
-                if (is_within({&place, 1}, x, y)) print = print.united(letter.box);
+                if (place.holds_middle_of(letter.box)) print = print.united(letter.box);
             }
         }
         const int gap = std::min(place.width(), place.height()) / 2;

@@ -189,8 +189,8 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
                                      !annotation.hasKey("/MK") && !annotation.hasKey("/V");
     if (is_place_for_others && is_seen) places_.insert(id_of(annotation));
     if (is_place_for_others || (is_own && is_by_a_person())) {
-        if (annotation.hasKey("/Rect")) revision_.new_fields.push_back(field_name(annotation));
         revision_.note({title_of(annotation) + " came", Liberty::None, true});
+        if (annotation.hasKey("/Rect")) revision_.deeds.back().field = field_name(annotation);
         return true;
     }
     QPDFObjectHandle kids = annotation.getKey("/Kids");
@@ -216,8 +216,8 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
     if (is_by_an_authority()) {
         return is_own && has_blank_look(field) && has_blank_look(after_.object(id));
     }
-    fill_in(title_of(field) + " was changed");
-    revision_.filled_fields.push_back({field_name(field), !is_own});
+    revision_.note(
+        {title_of(field) + " was changed", Liberty::FillIn, true, field_name(field), !is_own});
     filled_.insert(id);
     return true;
 }

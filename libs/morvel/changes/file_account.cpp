@@ -40,6 +40,23 @@ orvan::pdfobj::StreamLength lengths(std::string_view file, const RevisionObjects
     };
 }
 
+// The object's value as it stands there, with what follows in its place.
+std::string_view text_at(std::string_view file, std::size_t place, const RevisionObjects& stored) {
+    const auto object = read_raw_object(file, place, lengths(file, stored));
+    return object ? file.substr(object->value.begin, object->end - object->value.begin) : "";
+}
+
+std::string text_of(std::string_view file, const ParsedRevision& revision,
+                    const StoredObject& object) {
+    if (object.holder == 0)
+        return std::string(text_at(file, static_cast<std::size_t>(object.offset), revision.stored));
+    const PackedObjects packed(revision.document.object({object.holder, 0}));
+    const auto place = static_cast<std::size_t>(object.index);
+    if (place >= packed.objects().size()) return {};
+    const auto value = read_raw_value(packed.text(), packed.objects()[place].place);
+    return std::string(value ? packed.text().substr(value->begin, value->end - value->begin) : "");
+}
+
 // "%PDF-1.7". Readers count from there, from something like it, or from the first byte of the file.
 bool has_plain_head(std::string_view file) {
     Cursor cursor(file);
@@ -76,11 +93,10 @@ class UpdateReview {
         const auto end = read_file_end(file_);
         auto table = end && end->startxref >= begin_ ? read_cross_references(file_, end->startxref)
                                                      : std::nullopt;
-        if (!former_end || !table) return "the update's table can be read in several ways";
-        table_ = std::move(*table);
-        check_table(end->begin, former_end->startxref);
-        check_rows();
-        check_objects();
+        if (table) table_ = std::move(*table);
+        expect(former_end && table && is_table_plain(end->begin, former_end->startxref),
+               "the update's table can be read in several ways");
+        if (doubt_.empty()) check_objects();
         if (doubt_.empty()) check_hiding_places();
         if (doubt_.empty()) check_places();
         if (doubt_.empty()) check_references();
@@ -99,27 +115,24 @@ class UpdateReview {
         return orvan::pdfobj::skip_white_space(file_, Cursor(file_, offset).at());
     }
 
-    void check_table(std::size_t startxref, std::uint64_t former_table) {
+    // Where two readers would not find the same rows, one of them looks for the objects itself.
+    bool is_table_plain(std::size_t startxref, std::uint64_t former_table) const {
         const RawValue& trailer = table_.trailer;
         const std::string_view behind = Cursor(file_, table_.end).take(startxref - table_.end);
-        expect(skip_space(file_, table_.end) == startxref && is_plain_comment(behind) &&
-                   is_packed_plainly(trailer) && agrees_with_second_table(),
-               "the update's table can be read in several ways");
         std::set<std::string> words = unclear_words(file_, trailer.begin);
         std::erase_if(words, [&](const std::string& word) {  // nobody follows other references
             return word.ends_with('R') &&
                    std::ranges::none_of(std::array{"/Root", "/Info", "/Encrypt", "/ID"},
                                         [&](const char* key) { return trailer.find(key) == word; });
         });
-        expect(std::ranges::includes(unclear_words(before_.document.trailer().unparse(), 0), words),
-               "the update's trailer can be read in several ways");
         const auto previous = trailer.number("/Prev");
-        expect(previous && start_at(*previous) == start_at(former_table),
-               "the update does not continue the document");
-        // Some readers then look for the objects themselves, and find older ones.
-        expect(table_.own_id || Cursor(file_, start_at(former_table)).sees("xref"),
-               "the update has an old table though the document has a new one");
-        expect(!can_start_quickly(), "the file can come to be read from its first table");
+        const bool is_next = previous && start_at(*previous) == start_at(former_table);
+        // Behind a newer kind, an old table leads some to older objects.
+        const bool is_as_new = table_.own_id || Cursor(file_, start_at(former_table)).sees("xref");
+        return skip_space(file_, table_.end) == startxref && is_plain_comment(behind) &&
+               is_packed_plainly(trailer) && agrees_with_second_table() && is_next && is_as_new &&
+               !can_start_quickly() && has_plain_rows() &&
+               std::ranges::includes(unclear_words(before_.document.trailer().unparse(), 0), words);
     }
 
     // A table can name a stream with rows of the same kind. Some readers look there first, some
@@ -146,29 +159,24 @@ class UpdateReview {
                !unclear_words(file_, first->value.begin).empty();
     }
 
-    void check_rows() {
+    bool has_plain_rows() const {
         constexpr std::uint64_t largest_size = 8'388'608;  // some do not believe in a larger one
+        const std::uint64_t size = table_.trailer.number("/Size").value_or(0);
         std::set<std::uint32_t> numbers;
         for (const auto& [number, kind, place, detail] : table_.rows) {
-            expect(numbers.insert(number).second, object_name(number) + " is listed twice");
+            if (number >= size || !numbers.insert(number).second) return false;
             if (kind != CrossReferences::Row::Kind::Free || number == 0) continue;
             // Programs count on when they take an object out. Some readers take another first row
             // for that of object 0, and some look for all objects when the stream that packed ones
             // lie in is gone.
             const auto former = before_.stored.find(number);
             const std::uint32_t last = former.empty() ? 0 : former[0].generation;
-            expect(detail <= last + 1 && !before_.stored.holders().contains(number),
-                   object_name(number) + " was taken out in an odd way");
+            if (detail > last + 1 || before_.stored.holders().contains(number)) return false;
         }
-        const std::uint64_t size = table_.trailer.number("/Size").value_or(0);
-        const std::uint32_t highest =
-            std::max(numbers.empty() ? 0 : *numbers.rbegin(),
-                     after_.stored.all().empty() ? 0 : after_.stored.all().back().number);
-        expect(size > highest && size <= largest_size, "the update's /Size is wrong");
-        if (!table_.own_id) return;
-        const std::uint32_t own = table_.own_id->number;
-        expect(before_.stored.find(own).empty() || numbers.contains(own),
-               "the update's table takes the place of " + object_name(own));
+        const bool takes_a_place = table_.own_id && !numbers.contains(table_.own_id->number) &&
+                                   !before_.stored.find(table_.own_id->number).empty();
+        const auto all = after_.stored.all();
+        return (all.empty() || all.back().number < size) && size <= largest_size && !takes_a_place;
     }
 
     // Nothing but objects, each listed at its place, up to the table.
@@ -300,19 +308,7 @@ class UpdateReview {
     // As it stood before the update; empty for a new object.
     std::string former_text(std::uint32_t number) const {
         const auto listed = before_.stored.find(number);
-        if (listed.empty()) return {};
-        const auto& [id, generation, offset, holder, index] = listed[0];
-        const auto start = read_object_start(file_, static_cast<std::size_t>(offset));
-        if (holder == 0) return start ? value_text(file_, start->value) : "";
-        const PackedObjects packed(before_.document.object({holder, 0}));
-        const auto place = static_cast<std::size_t>(index);
-        return place < packed.objects().size()
-                   ? value_text(packed.text(), packed.objects()[place].place)
-                   : "";
-    }
-    static std::string value_text(std::string_view text, std::size_t at) {
-        const auto value = read_raw_value(text, at);
-        return std::string(value ? text.substr(value->begin, value->end - value->begin) : "");
+        return listed.empty() ? "" : text_of(file_, before_, listed[0]);
     }
 
     // Whoever prepared the signed file may have written it for this moment.
@@ -379,8 +375,8 @@ class UpdateReview {
 
 }  // namespace
 
-std::map<std::uint32_t, std::size_t> find_strays(std::string_view file,
-                                                 const RevisionObjects& listed) {
+std::optional<std::uint32_t> find_stray(std::string_view file, const ParsedRevision& revision) {
+    const RevisionObjects& listed = revision.stored;
     const auto length_of = lengths(file, listed);
     std::set<std::size_t> places;
     for (const StoredObject& object : listed.all())
@@ -398,13 +394,15 @@ std::map<std::uint32_t, std::size_t> find_strays(std::string_view file,
             file.substr(0, limit == places.end() ? file.size() : *limit), begin, length_of);
         next = object ? object->end : possible->value;
     }
-    std::map<std::uint32_t, std::size_t> strays;
-    for (const StoredObject& object : listed.all()) {
+    const auto is_stray = [&](const StoredObject& object) {
         const auto last = found.find(object.number);
-        const std::size_t other = last == found.end() ? 0 : last->second;
-        if (other > static_cast<std::size_t>(object.offset)) strays[object.number] = other;
-    }
-    return strays;
+        return last != found.end() && last->second > static_cast<std::size_t>(object.offset) &&
+               !places.contains(last->second) &&
+               !text_at(file, last->second, listed).starts_with(text_of(file, revision, object));
+    };
+    const auto all = listed.all();
+    const auto stray = std::ranges::find_if(all, is_stray);
+    return stray == all.end() ? std::nullopt : std::optional(stray->number);
 }
 
 bool stand_where_listed(std::string_view file, const RevisionObjects& listed) {

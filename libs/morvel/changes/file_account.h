@@ -1,6 +1,6 @@
 #pragma once
 
-#include <map>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -14,11 +14,9 @@ namespace morvel {
 // one is enough. What is appended has to be an update that no reader takes in another way, and
 // nothing may lie in wait among the signed bytes.
 
-// The objects that those who look for them find behind the place where these bytes list them, by
-// number with their places. Old forms are full of such copies, which are no harm as long as they
-// say the same.
-std::map<std::uint32_t, std::size_t> find_strays(std::string_view file,
-                                                 const RevisionObjects& listed);
+// An object that those who look for them find behind the place where these bytes list it, and which
+// says something else there. Old forms are full of copies that say the same.
+std::optional<std::uint32_t> find_stray(std::string_view file, const ParsedRevision& revision);
 
 // Where a table leads to something else, many readers look for all objects.
 bool stand_where_listed(std::string_view file, const RevisionObjects& listed);

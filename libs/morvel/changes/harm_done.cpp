@@ -1,6 +1,5 @@
 #include <unicode/uchar.h>
 
-#include <climits>
 #include <cmath>
 #include <map>
 #include <ranges>
@@ -25,7 +24,7 @@ constexpr double largest_letter = 20;
 // What stands nearer is read together, in heights of the letter.
 constexpr double between_letters = 0.6;
 constexpr double between_digits = 1, under_digits = 0.35;  // "100 000", "1,5"
-constexpr double beside_value = 2;                         // a number in a field
+constexpr double beside_value = 2;                         // in a field
 constexpr double beside_digits = 4, over_digits = 1.5;     // cells and columns of amounts
 constexpr double widest_blank = 12;                        // in a sentence: "a rent of ___ euros"
 
@@ -112,13 +111,14 @@ class Assessment {
             const bool is_near = comes_into(around(sign, between_digits));
             const bool is_changed = field ? says_otherwise(sign, *field)
                                           : is_near && (is_hidden(sign.box) || is_altered(sign));
-            const bool is_prompt = field && field->is_prompt && !is_within_sentence(*field, signs);
+            const bool is_prompt = field && field->is_prompt && !is_within_line(sign, *field);
             if (is_changed && !is_prompt && !(field && field->is_open)) result.harm = Harm::Changed;
             Sign read = sign;
             read.is_digit |= part_.lines.empty();  // nobody knows what a scan says
-            const bool is_touched =
-                !is_prompt && ((field && is_changed) || is_read_with_news(read, signs));
-            if (!is_touched && !is_prompt && !asks_for_news(sign, signs)) continue;
+            const Reading reading =
+                (field && is_changed) ? Reading::Together : how_read(read, signs);
+            const bool is_touched = reading == Reading::Together && !is_prompt;
+            if (reading == Reading::Apart && !is_prompt) continue;
             if (part_.lines.empty() && is_touched) result.lines = {""};
             if (!sign.line) continue;
             Span& text = (is_touched ? touched : beside)
@@ -140,16 +140,12 @@ class Assessment {
         constexpr double smallest = 1;  // square point
         const std::vector<std::uint8_t> print = without_lines(find_ink());
         return std::ranges::any_of(fields, [&](const FilledPlace& field) {
-            const auto [left, top, right, bottom] = cut(field.box);
-            int count = 0;
-            for (int y = top; y <= bottom; ++y) {
-                for (int x = left; x <= right; ++x) {
-                    count += print[index(x, y)] != 0 &&
-                             (field.has_unseen_ground || is_faded(seen, x, y)) &&
-                             !differs({x - 1, y - 1, x + 1, y + 1}, part_.after, ink_step);
-                }
-            }
-            return count > smallest * part_.scale * part_.scale;
+            const int found = count(field.box, [&](int x, int y) {
+                return print[index(x, y)] != 0 &&
+                       (field.has_unseen_ground || is_faded(seen, x, y)) &&
+                       !differs({x - 1, y - 1, x + 1, y + 1}, part_.after, ink_step);
+            });
+            return found > smallest * part_.scale * part_.scale;
         });
     }
 
@@ -157,7 +153,7 @@ class Assessment {
     // Null for what is printed on the page itself.
     const FilledPlace* field_that_said(const Sign& sign) const {
         const auto field = std::ranges::find_if(part_.fields, [&](const FilledPlace& candidate) {
-            return !candidate.is_silent && holds(candidate, sign);
+            return !candidate.is_silent && candidate.box.holds_middle_of(sign.box);
         });
         return field != part_.fields.end() && is_gone(sign.box, part_.below) ? &*field : nullptr;
     }
@@ -173,23 +169,28 @@ class Assessment {
 
     // As lists show what was chosen.
     bool is_inverted(const PixelBox& place) const {
-        for (int y = place.top; y <= place.bottom; ++y) {
-            for (int x = place.left; x <= place.right; ++x) {
-                const int both = darkness(part_.before, x, y) + darkness(part_.after, x, y);
-                if (std::abs(both - 255) > strong_step) return false;
-            }
-        }
-        return true;
+        return count(place, [&](int x, int y) {
+                   const int both = darkness(part_.before, x, y) + darkness(part_.after, x, y);
+                   return std::abs(both - 255) > strong_step;
+               }) == 0;
     }
 
     bool differs(const PixelBox& place, const orvan::Image& image, int step) const {
-        const PixelBox box = cut(place);
-        for (int y = box.top; y <= box.bottom; ++y) {
-            for (int x = box.left; x <= box.right; ++x)
-                if (std::abs(darkness(image, x, y) - darkness(part_.before, x, y)) > step)
-                    return true;
+        return count(place, [&](int x, int y) {
+                   return std::abs(darkness(image, x, y) - darkness(part_.before, x, y)) > step;
+               }) > 0;
+    }
+
+    // The pixels of the place that pass.
+    template <typename Test>
+    int count(const PixelBox& place, const Test& test) const {
+        const auto [left, top, right, bottom] = cut(place);
+        int found = 0;
+        for (int y = top; y <= bottom; ++y) {
+            for (int x = left; x <= right; ++x)
+                found += test(x, y);
         }
-        return false;
+        return found;
     }
 
     int pixels(double points) const { return static_cast<int>(std::lround(points * part_.scale)); }
@@ -208,29 +209,46 @@ class Assessment {
         return 255 - (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
     }
 
-    std::vector<std::uint8_t> find_ink() const {
-        std::vector<std::uint8_t> ink(index(0, height_));
+    using Mask = std::vector<std::uint8_t>;
+
+    template <typename Test>
+    Mask mask_of(const Test& test) const {
+        Mask mask;
+        mask.reserve(index(0, height_));
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
-                ink[index(x, y)] = is_ink(x, y);
+                mask.push_back(test(x, y));
         }
-        return ink;
+        return mask;
+    }
+    Mask find_ink() const {
+        return mask_of([&](int x, int y) { return is_ink(x, y); });
+    }
+    // People put their signature on lines and into frames.
+    Mask without_lines(const Mask& ink) const {
+        return mask_of(
+            [&](int x, int y) { return ink[index(x, y)] != 0 && !lies_on_line(ink, x, y); });
     }
 
-    // People put their signature on lines and into frames.
-    std::vector<std::uint8_t> without_lines(const std::vector<std::uint8_t>& ink) const {
-        std::vector<std::uint8_t> print(ink.size());
+    // Takes each out, with its pixels and the box around them.
+    template <typename Visit>
+    void for_each_piece(Mask& ink, const Visit& visit) const {
         for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x)
-                print[index(x, y)] = ink[index(x, y)] != 0 && !lies_on_line(ink, x, y);
+            for (int x = 0; x < width_; ++x) {
+                if (ink[index(x, y)] == 0) continue;
+                const std::vector<PixelBox> piece = take_piece(ink, width_, x, y);
+                PixelBox all = piece.front();
+                for (const PixelBox& pixel : piece)
+                    all = all.united(pixel);
+                visit(piece, all);
+            }
         }
-        return print;
     }
 
     // Dashes and dust are none.
     std::vector<Sign> find_signs() const {
         constexpr double thinnest = 2, part_of_drawing = 4;  // in points
-        std::vector<std::uint8_t> ink = find_ink(), print = without_lines(ink);
+        Mask ink = find_ink(), print = without_lines(ink);
         std::vector<Sign> signs;
         const auto add = [&](const Sign& sign) {
             if (sign.height() >= pixels(thinnest)) signs.push_back(sign);
@@ -258,56 +276,39 @@ class Assessment {
         }
         add_frames_to_tick(ink, print, signs);
         const int size = pixels(part_of_drawing);
-        for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x) {
-                if (print[index(x, y)] == 0) continue;
-                const std::vector<PixelBox> piece = take_piece(print, width_, x, y);
-                PixelBox all = piece.front();
-                for (const PixelBox& pixel : piece)
-                    all = all.united(pixel);
-                if (std::min(all.width(), all.height()) <= pixels(largest_letter)) {
-                    add({all});
-                    continue;
-                }
-                std::map<std::pair<int, int>, PixelBox> parts;
-                for (const PixelBox& pixel : piece) {
-                    const std::pair place(pixel.left / size, pixel.top / size);
-                    PixelBox& part = parts.try_emplace(place, pixel).first->second;
-                    part = part.united(pixel);
-                }
-                for (const auto& [place, part] : parts)
-                    signs.push_back({part});
+        for_each_piece(print, [&](std::span<const PixelBox> piece, const PixelBox& all) {
+            if (std::min(all.width(), all.height()) <= pixels(largest_letter)) return add({all});
+            std::map<std::pair<int, int>, PixelBox> parts;
+            for (const PixelBox& pixel : piece) {
+                const std::pair place(pixel.left / size, pixel.top / size);
+                PixelBox& part = parts.try_emplace(place, pixel).first->second;
+                part = part.united(pixel);
             }
-        }
+            for (const auto& [place, part] : parts)
+                signs.push_back({part});
+        });
         return signs;
     }
 
     // No name finds room in a frame that is as small as a letter. What comes into it answers the
     // words beside it.
-    void add_frames_to_tick(std::vector<std::uint8_t>& ink, const std::vector<std::uint8_t>& print,
-                            std::vector<Sign>& signs) const {
+    void add_frames_to_tick(Mask& ink, const Mask& print, std::vector<Sign>& signs) const {
         constexpr double smallest = 4;  // in points
-        const std::size_t letter_count = signs.size();
-        for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x) {
-                if (ink[index(x, y)] == 0 || print[index(x, y)] != 0) continue;
-                PixelBox all{x, y, x, y};
-                for (const PixelBox& pixel : take_piece(ink, width_, x, y))
-                    all = all.united(pixel);
-                const auto [shorter, longer] = std::minmax({all.width(), all.height()});
-                if (shorter < pixels(smallest) || longer > pixels(largest_letter)) continue;
-                const auto distance = [&](const Sign& sign) {
-                    const bool is_in_row = sign.box.top <= all.bottom && sign.box.bottom >= all.top;
-                    const int gap = std::max(sign.box.left - all.right, all.left - sign.box.right);
-                    return is_in_row ? gap : width_;
-                };
-                const auto letters = std::span(signs).first(letter_count);
-                const auto next = std::ranges::min_element(letters, {}, distance);
-                if (next == letters.end()) continue;
-                signs.push_back(
-                    {.box = all, .line = next->line, .text = next->text, .is_to_tick = true});
-            }
-        }
+        const std::vector<Sign> letters = signs;
+        for_each_piece(ink, [&](std::span<const PixelBox> piece, const PixelBox& all) {
+            const auto [shorter, longer] = std::minmax({all.width(), all.height()});
+            const bool has_sides = std::ranges::any_of(piece, [&](const PixelBox& pixel) {
+                return print[index(pixel.left, pixel.top)] == 0;
+            });
+            if (shorter < pixels(smallest) || longer > pixels(largest_letter) || !has_sides) return;
+            const auto next = std::ranges::min_element(letters, {}, [&](const Sign& sign) {
+                const int gap = std::max(sign.box.left - all.right, all.left - sign.box.right);
+                return all.shares_row(sign.box) ? gap : width_;
+            });
+            if (next == letters.end()) return;
+            signs.push_back(
+                {.box = all, .line = next->line, .text = next->text, .is_to_tick = true});
+        });
     }
 
     // What stands out from its surroundings, where that is not just the edge of a tinted ground,
@@ -338,7 +339,7 @@ class Assessment {
 
     // A level or upright one, or the side of a frame: far longer than thick, unlike what most
     // letters are made of.
-    bool lies_on_line(const std::vector<std::uint8_t>& ink, int x, int y) const {
+    bool lies_on_line(const Mask& ink, int x, int y) const {
         constexpr int slimness = 8;
         constexpr double shortest = 6;  // in points
         const auto extent = [&](int right, int down) {
@@ -372,32 +373,34 @@ class Assessment {
                                : PixelBox{left - beside, top, right + beside, bottom + below};
     }
 
-    bool is_read_with_news(const Sign& sign, const std::vector<Sign>& signs) const {
+    // "Total" or "Due on" before a blank, the head of a column, or what stands below a line may ask
+    // for what came: nobody can tell a written name from a written amount, but everybody from these
+    // words.
+    enum class Reading : std::uint8_t { Apart, Beside, Together };
+    Reading how_read(const Sign& sign, const std::vector<Sign>& signs) const {
         const auto [left, top, right, bottom] = sign.box;
         const auto is_new = [&](const PixelBox& box) {
             return comes_into(box, MarkColour::Unforeseen) || comes_into(box, MarkColour::Foreseen);
         };
-        if (sign.is_to_tick) return is_new(sign.box);
-        if (is_new(around(sign, sign.is_digit ? beside_digits : between_letters))) return true;
-        if (sign.is_digit) {
-            const int over = static_cast<int>(over_digits * sign.height());
-            // Labels stand beside the values in fields.
-            return is_new({left, top - over, right, bottom + over}) ||
-                   comes_into(around(sign, between_letters), MarkColour::Filling) ||
-                   stands_beside_value(sign);
-        }
-        const int next = next_in_row(sign, signs);
-        return next - right < static_cast<int>(widest_blank * sign.height()) && next < width_ &&
-               is_new({right, top, next, bottom});
+        if (sign.is_to_tick) return is_new(sign.box) ? Reading::Together : Reading::Apart;
+        const int over = static_cast<int>(over_digits * sign.height());
+        const bool is_in_column = is_new({left, top - over, right, bottom + over});
+        if (is_new(around(sign, sign.is_digit ? beside_digits : between_letters)) ||
+            (sign.is_digit &&
+             (is_in_column || comes_into(around(sign, beside_value), MarkColour::Filling))))
+            return Reading::Together;
+        const int next = is_new({right, top, width_, bottom}) ? next_in_row(sign, signs) : right;
+        const bool is_in_row = next > right && is_new({right, top, next, bottom});
+        if (is_in_row && next < width_ && next - right < widest_blank * sign.height())
+            return Reading::Together;
+        return sign.line && (is_in_row || is_in_column) ? Reading::Beside : Reading::Apart;
     }
 
     // Where the next word begins; the edge of the page if there is none.
     int next_in_row(const Sign& sign, const std::vector<Sign>& signs) const {
         int next = width_;
         for (const Sign& other : signs) {
-            const bool is_in_row =
-                other.box.top <= sign.box.bottom && other.box.bottom >= sign.box.top;
-            if (other.line && is_in_row && other.box.left > sign.box.right)
+            if (other.line && sign.box.shares_row(other.box) && other.box.left > sign.box.right)
                 next = std::min(next, other.box.left);
         }
         return next;
@@ -416,40 +419,12 @@ class Assessment {
                               is_new({right, top, next_in_row(sign, signs), bottom})));
     }
 
-    // Whether others stand close on both sides of the words that a field showed.
-    static bool is_within_sentence(const FilledPlace& field, const std::vector<Sign>& signs) {
-        PixelBox words{INT_MAX, INT_MAX, -1, -1};
-        for (const Sign& sign : signs)
-            if (sign.line && holds(field, sign)) words = words.united(sign.box);
-        const auto is_close = [&](const Sign& sign, int gap) {
-            return sign.line && !holds(field, sign) && gap >= 0 && gap < words.height() &&
-                   sign.box.top <= words.bottom && sign.box.bottom >= words.top;
-        };
-        return std::ranges::any_of(
-                   signs,
-                   [&](const Sign& sign) { return is_close(sign, words.left - sign.box.right); }) &&
-               std::ranges::any_of(signs, [&](const Sign& sign) {
-                   return is_close(sign, sign.box.left - words.right);
-               });
-    }
-
-    // Its middle.
-    static bool holds(const FilledPlace& field, const Sign& sign) {
-        const int x = (sign.box.left + sign.box.right) / 2;
-        const int y = (sign.box.top + sign.box.bottom) / 2;
-        return field.box.left <= x && x <= field.box.right && field.box.top <= y &&
-               y <= field.box.bottom;
-    }
-
-    bool stands_beside_value(const Sign& digit) const {
-        const PixelBox place = around(digit, beside_value);
-        return std::ranges::any_of(part_.fields, [&](const FilledPlace& field) {
-            return field.got_number && comes_into({std::max(place.left, field.box.left),
-                                                   std::max(place.top, field.box.top),
-                                                   std::min(place.right, field.box.right),
-                                                   std::min(place.bottom, field.box.bottom)},
-                                                  MarkColour::Filling);
-        });
+    // Whether others stand before and behind the words that a field showed.
+    bool is_within_line(const Sign& sign, const FilledPlace& field) const {
+        if (!sign.line) return false;
+        const std::vector<PrintedLetter>& letters = part_.lines[*sign.line].letters;
+        return !field.box.holds_middle_of(letters.front().box) &&
+               !field.box.holds_middle_of(letters.back().box);
     }
 
     // By somebody for whom there was no place. People write over words, which are told then, but
@@ -467,15 +442,10 @@ class Assessment {
         if (sign.is_digit ||
             comes_into({left, top + edge, right, bottom - edge}, MarkColour::Unforeseen))
             return true;
-        const PixelBox box = cut(place);
-        for (int y = box.top; y <= box.bottom; ++y) {
-            for (int x = box.left; x <= box.right; ++x) {
-                if (is_new(x, y) && length_of_run(x, y, 1, 0, shortest, is_new) < shortest &&
-                    length_of_run(x, y, 0, 1, shortest, is_new) < shortest)
-                    return true;
-            }
-        }
-        return false;
+        return count(place, [&](int x, int y) {
+                   return is_new(x, y) && length_of_run(x, y, 1, 0, shortest, is_new) < shortest &&
+                          length_of_run(x, y, 0, 1, shortest, is_new) < shortest;
+               }) > 0;
     }
 
     bool comes_into(const PixelBox& box, MarkColour colour) const {
@@ -513,15 +483,8 @@ class Assessment {
     // More than a quarter of the strokes.
     template <typename Test>
     bool is_part_of_ink(const PixelBox& sign, const Test& test) const {
-        int print = 0, found = 0;
-        for (int y = sign.top; y <= sign.bottom; ++y) {
-            for (int x = sign.left; x <= sign.right; ++x) {
-                if (!is_ink(x, y)) continue;
-                ++print;
-                found += test(x, y);
-            }
-        }
-        return 4 * found > print;
+        const int print = count(sign, [&](int x, int y) { return is_ink(x, y); });
+        return 4 * count(sign, [&](int x, int y) { return is_ink(x, y) && test(x, y); }) > print;
     }
 
     const PartOfPage& part_;

@@ -81,6 +81,13 @@ struct PixelBox {
     int left = 0, top = 0, right = -1, bottom = -1;
     int width() const { return right - left + 1; }
     int height() const { return bottom - top + 1; }
+    bool holds(int x, int y) const { return left <= x && x <= right && top <= y && y <= bottom; }
+    bool holds_middle_of(const PixelBox& other) const {
+        return holds((other.left + other.right) / 2, (other.top + other.bottom) / 2);
+    }
+    bool shares_row(const PixelBox& other) const {
+        return top <= other.bottom && bottom >= other.top;
+    }
     PixelBox united(const PixelBox& other) const {
         return {std::min(left, other.left), std::min(top, other.top), std::max(right, other.right),
                 std::max(bottom, other.bottom)};
@@ -101,12 +108,12 @@ struct PrintedLine {
 // A field that was there when the page was signed, and has been filled in since.
 struct FilledPlace {
     PixelBox box = {};
-    bool is_box = false;  // to tick
+    bool is_box = false;     // to tick
     bool is_silent = false;  // it showed nothing but what viewers draw for every empty field
     bool is_prompt = false;  // it showed words, where somebody signed then
-    bool is_open = false;            // it had an answer that is there to be replaced
+    bool is_open = false;    // it had an answer that is there to be replaced
     bool has_unseen_ground = false;  // which other viewers draw over the page
-    bool got_words = false, got_number = false;
+    bool got_words = false;
 };
 
 // A part of a page in pictures of one size, in RGB. What it shows now tells only what is gone: what

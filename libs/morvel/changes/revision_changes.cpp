@@ -116,19 +116,6 @@ class Walk {
         return std::ranges::binary_search(changed_, number);
     }
 
-    // Many readers look only at a reference's first number, which can be listed for something that
-    // is no more as well.
-    bool is_changed(ObjectId id) const {
-        if (!is_changed(id.number)) return false;
-        const auto former = before_.stored.find(id.number), present = after_.stored.find(id.number);
-        const auto own = std::ranges::find(former, id.generation, &StoredObject::generation);
-        return own == former.end() || present.empty() ||
-               std::ranges::any_of(present, [&](StoredObject object) {
-                   object.generation = own->generation;
-                   return object != *own;
-               });
-    }
-
     void start() {
         // They decide how every string and stream is decrypted.
         const auto key_of = [](const orvan::pdfobj::Document& document) {
@@ -164,7 +151,7 @@ class Walk {
 
     void visit(const Thing& thing) {
         const auto& [id, spot] = thing;
-        if (!is_changed(id)) {
+        if (!is_changed(id.number)) {
             QPDFObjectHandle object = before_.document.object(id);
             // It can have run beyond the end of the earlier revision.
             if (object.isNull() && !after_.document.object(id).isNull()) {

@@ -8,7 +8,6 @@
 #include "cross_reference.h"
 #include "field_value.h"
 #include "file_account.h"
-#include "pdfobj/placements.h"
 #include "pdfobj/syntax.h"
 #include "revision_objects.h"
 
@@ -96,41 +95,15 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
     }
 }
 
-// These bytes with a table that lists other places for some objects.
-SharedBytes with_other_places(std::string_view file,
-                              const std::map<std::uint32_t, std::size_t>& places,
-                              QPDFObjectHandle trailer) {
-    orvan::pdfobj::Placements rows;
-    for (const auto& [number, place] : places)
-        rows.add({number, 0}, place);
-    orvan::Bytes bytes = orvan::to_bytes(file);
-    rows.write_table(bytes);
-    std::string end = "trailer\n<</Size " + std::to_string(orvan::pdfobj::largest_object_number) +
-                      "/Prev " + std::to_string(read_file_end(file)->startxref);
-    for (const char* key : {"/Root", "/Info", "/Encrypt", "/ID"})
-        if (trailer.hasKey(key)) end += key + (" " + trailer.getKey(key).unparse());
-    orvan::append(bytes, end + ">>\nstartxref\n" + std::to_string(file.size()) + "\n%%EOF");
-    return orvan::share(std::move(bytes));
-}
-
-// What people would see other than now if a reader looked for the objects itself, as an update can
+// What people could see other than now if a reader looked for the objects itself, as an update can
 // make it do.
-std::string find_trap(std::string_view file, const std::optional<orvan::pdfobj::Password>& password,
-                      const ParsedRevision& revision) {
+std::string find_trap(std::string_view file, const ParsedRevision& revision) {
     if (!are_tables_plain(file, read_file_end(file)->startxref) ||
         !stand_where_listed(file, revision.stored))
         return "some readers cannot follow its tables";
-    const auto strays = find_strays(file, revision.stored);
-    if (strays.empty()) return {};
-    const SharedBytes found = with_other_places(file, strays, revision.document.trailer());
-    RevisionInfo changes;
-    changes.marker_end = found->size();
-    const auto other = parse_revision(found, password, changes);
-    if (!other) return "readers that look for its objects cannot read the document";
-    judge_changes(revision, *other, changes);
-    if (!changes.deeds.empty()) changes.object_to(changes.deeds.front().what);
-    if (changes.objection.empty()) return {};
-    return "readers that look for its objects find other ones: " + changes.objection;
+    const auto stray = find_stray(file, revision);
+    if (!stray) return {};
+    return "readers that look for its objects find another object " + std::to_string(*stray);
 }
 
 // Takes the revisions one after the other. Only two of them are in memory at a time.
@@ -145,7 +118,7 @@ class ChangeReview {
     // Compares the revision with the one before it.
     void judge(RevisionInfo& revision) {
         std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
-        if (current_ && !trap_) trap_ = find_trap(text_until(end_), password_, *current_);
+        if (current_ && !trap_) trap_ = find_trap(text_until(end_), *current_);
         if (current_ && next) {
             revision.comments = std::move(comments_);
             judge_changes(*current_, *next, revision);
@@ -199,18 +172,11 @@ std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
         const bool is_free = deed.liberty != Liberty::None && limits.liberty >= deed.liberty;
         const bool is_signed = later.has_signature || is_signed_later;
         if (!is_free && !(deed.takes_a_signature && is_signed)) return deed.what;
+        if (deed.field && limits.locks_field(*deed.field))
+            return deed.what + " though it was locked";
     }
-    if (limits.no_changes && !later.only_preserves) {
+    if (limits.no_changes && !later.only_preserves)
         return "the document was certified against all changes";
-    }
-    for (const FilledField& field : later.filled_fields) {
-        if (limits.locks_field(field.name))
-            return "the locked field " + quoted_name(field.name) + " was changed";
-    }
-    for (const std::string& field : later.new_fields) {
-        if (limits.locks_field(field))
-            return "the field " + quoted_name(field) + " came though all were locked";
-    }
     return {};
 }
 
@@ -239,7 +205,7 @@ bool has_trap(const SharedBytes& pdf) {
     const RevisionInfo last = find_revisions(orvan::as_text(*pdf)).back();
     const std::string_view file = orvan::as_text(*pdf).substr(0, last.marker_end);
     const auto revision = parse_revision(pdf, {}, last);
-    return !revision || !find_trap(file, {}, *revision).empty() ||
+    return !revision || !find_trap(file, *revision).empty() ||
            !find_unsigned_part(file, 0, revision->stored, {}).empty();
 }
 
@@ -272,9 +238,9 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
         const bool is_signed_later = signature_count > 0;
         const std::string objection = objection_to(later, limits, is_signed_later);
         if (!objection.empty()) return {false, true, false, false, objection};
-        for (const FilledField& field : later.filled_fields) {
-            const bool is_new = std::ranges::find(filled, field.name) == filled.end();
-            if (field.is_seen && is_new) filled.push_back(field.name);
+        for (const Deed& deed : later.deeds) {
+            const bool is_new = std::ranges::find(filled, deed.field) == filled.end();
+            if (deed.is_filling && is_new) filled.push_back(*deed.field);
         }
         changes.commented_pages.insert(later.commented_pages.begin(), later.commented_pages.end());
     }

@@ -32,16 +32,13 @@ struct SignatureEnd {
     UnsignedGap gap = {};
 };
 
-struct FilledField {
-    std::string name;      // in full
-    bool is_seen = false;  // people see a value where the earlier signer saw none
-};
-
 // What not everybody may do to a signed document.
 struct Deed {
     std::string what;                 // for the reader of a report
     Liberty liberty = Liberty::None;  // with which it is free to all
     bool takes_a_signature = false;   // of who does it, or of somebody later, who vouches for it
+    std::optional<std::string> field = {};  // by its full name, as signers can lock fields
+    bool is_filling = false;  // people see a value there where the earlier signer saw none
 };
 
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.
@@ -67,8 +64,6 @@ struct RevisionInfo {
     std::string objection;
     std::vector<Deed> deeds;
     bool only_preserves = true;  // there is nothing but validation data and time-stamps
-    std::vector<FilledField> filled_fields;
-    std::vector<std::string> new_fields;  // that take room on a page, by their full names
     std::vector<DrawnPage> drawn_pages;
     std::set<orvan::pdfobj::ObjectId> comments;  // since the first signature
     std::set<std::size_t> commented_pages;       // on which somebody wrote notes or marked words
