@@ -147,9 +147,11 @@ morvel::FilledPlace filled_place(QPDFObjectHandle former) {
     const bool has_look = !morvel::shown_look(former).isNull();
     const bool is_signature = morvel::is_signature_field(former);
     const std::string words = is_signature ? plain_words(former) : "";
+    constexpr std::size_t longest_prompt = 30;  // whole clauses are none
     return {.is_box = is_box,
             .is_silent = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
-            .is_prompt = !words.empty() && std::ranges::none_of(words, pdfobj::is_digit),
+            .is_prompt = !words.empty() && words.size() <= longest_prompt &&
+                         std::ranges::none_of(words, pdfobj::is_digit),
             .is_open = morvel::has_value(former),
             .has_unseen_ground = !has_look &&
                                  (is_signature || morvel::field_name(former).empty()) &&

@@ -817,6 +817,12 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                   "/FT/Ch/Opt[(one)]/AP<</N 60 0 R>>", "/FT/Ch/Opt[(one)]/V(one)/AP<</N 61 0 R>>"},
              Case{"words in a field without a value", beside_text, "/FT/Tx/AP<</N 60 0 R>>",
                   "/FT/Tx/V(one)/AP<</N 61 0 R>>"},
+             Case{"a chosen line that says more", beside_text, "/FT/Ch/Opt[(one)]/AP<</N 70 0 R>>",
+                  "/FT/Ch/Opt[(one)]/V(one)/AP<</N 72 0 R>>"},
+             Case{"where to sign", beside_text, "/FT/Sig/AP<</N 60 0 R>>",
+                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>", morvel::Harm::Added},
+             Case{"an amount where to sign", beside_text, "/FT/Sig/AP<</N 65 0 R>>",
+                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
              Case{"a chosen line of a list", beside_text, "/FT/Ch/Opt[(one)]/AP<</N 70 0 R>>",
                   "/FT/Ch/Opt[(one)]/V(one)/AP<</N 71 0 R>>", morvel::Harm::Added},
              Case{"words that vanish", beside_text, "/FT/Tx/AP<</N 60 0 R>>",
@@ -875,6 +881,7 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                       {68, drawn("BT /F1 9 Tf 12 20 Td (nine) Tj 0 -12 Td (one) Tj ET")},
                       {70, drawn("0 0 0 0 re f BT /F1 12 Tf 2 6 Td (one) Tj ET")},
                       {71, drawn("0 0 100 35 re f 1 g BT /F1 12 Tf 2 6 Td (one) Tj ET")},
+                      {72, drawn("0 0 100 35 re f 1 g BT /F1 12 Tf 2 6 Td (ones) Tj ET")},
                       {69, drawn("1 g BT /F1 12 Tf 2 22 Td (nine) Tj 0 g 0 -14 Td (one) Tj ET")}}});
         const std::size_t length = file.bytes()->size();
         file.update({{{50, field(test.filled)}}});

@@ -20,6 +20,8 @@ constexpr int ink_step = 16, tint_step = 8, strong_step = 64;
 constexpr double ground_reach = 18;  // around a pixel, to tell ink from paper
 constexpr double paint_size = 2;     // no stroke of a pen, but a part of a painted area
 constexpr double largest_letter = 20;
+constexpr double largest_box = 26;  // to tick
+constexpr double field_edge = 3;
 
 // What stands nearer is read together, in heights of the letter.
 constexpr double between_letters = 0.6;
@@ -160,16 +162,19 @@ class Assessment {
 
     // A tick comes into the box that people saw.
     bool says_otherwise(const Sign& sign, const FilledPlace& field) const {
-        if (is_inverted(sign.box)) return false;
         const bool is_text = sign.is_letter || sign.is_digit;
         const PixelBox read = is_text ? around(sign, between_digits) : sign.box;
+        if (is_inverted(around(sign, between_digits), field)) return false;
         return is_gone(sign.box, part_.after) ||
                ((is_text || !field.is_box) && differs(read, part_.after, strong_step));
     }
 
-    // As lists show what was chosen.
-    bool is_inverted(const PixelBox& place) const {
-        return count(place, [&](int x, int y) {
+    // As lists show what was chosen: in a bar within the field.
+    bool is_inverted(const PixelBox& place, const FilledPlace& field) const {
+        const int edge = pixels(field_edge);
+        const PixelBox bar{std::max(place.left, field.box.left + edge), place.top,
+                           std::min(place.right, field.box.right - edge), place.bottom};
+        return count(bar, [&](int x, int y) {
                    const int both = darkness(part_.before, x, y) + darkness(part_.after, x, y);
                    return std::abs(both - 255) > strong_step;
                }) == 0;
@@ -300,7 +305,7 @@ class Assessment {
             const bool has_sides = std::ranges::any_of(piece, [&](const PixelBox& pixel) {
                 return print[index(pixel.left, pixel.top)] == 0;
             });
-            if (shorter < pixels(smallest) || longer > pixels(largest_letter) || !has_sides) return;
+            if (shorter < pixels(smallest) || longer > pixels(largest_box) || !has_sides) return;
             const auto next = std::ranges::min_element(letters, {}, [&](const Sign& sign) {
                 const int gap = std::max(sign.box.left - all.right, all.left - sign.box.right);
                 return all.shares_row(sign.box) ? gap : width_;
@@ -373,9 +378,8 @@ class Assessment {
                                : PixelBox{left - beside, top, right + beside, bottom + below};
     }
 
-    // "Total" or "Due on" before a blank, the head of a column, or what stands below a line may ask
-    // for what came: nobody can tell a written name from a written amount, but everybody from these
-    // words.
+    // The next words on each side may ask for what came: "Total", "Due on", the head of a column.
+    // Nobody can tell a written name from a written amount, but everybody from these words.
     enum class Reading : std::uint8_t { Apart, Beside, Together };
     Reading how_read(const Sign& sign, const std::vector<Sign>& signs) const {
         const auto [left, top, right, bottom] = sign.box;
@@ -384,39 +388,27 @@ class Assessment {
         };
         if (sign.is_to_tick) return is_new(sign.box) ? Reading::Together : Reading::Apart;
         const int over = static_cast<int>(over_digits * sign.height());
-        const bool is_in_column = is_new({left, top - over, right, bottom + over});
         if (is_new(around(sign, sign.is_digit ? beside_digits : between_letters)) ||
-            (sign.is_digit &&
-             (is_in_column || comes_into(around(sign, beside_value), MarkColour::Filling))))
+            (sign.is_digit && (is_new({left, top - over, right, bottom + over}) ||
+                               comes_into(around(sign, beside_value), MarkColour::Filling))))
             return Reading::Together;
-        const int next = is_new({right, top, width_, bottom}) ? next_in_row(sign, signs) : right;
-        const bool is_in_row = next > right && is_new({right, top, next, bottom});
-        if (is_in_row && next < width_ && next - right < widest_blank * sign.height())
-            return Reading::Together;
-        return sign.line && (is_in_row || is_in_column) ? Reading::Beside : Reading::Apart;
-    }
-
-    // Where the next word begins; the edge of the page if there is none.
-    int next_in_row(const Sign& sign, const std::vector<Sign>& signs) const {
-        int next = width_;
+        const int blank = static_cast<int>(widest_blank * sign.height());
+        PixelBox row{0, top, width_, bottom}, column{left, top - blank, right, bottom + blank};
+        if (!is_new(row) && !is_new(column)) return Reading::Apart;
         for (const Sign& other : signs) {
-            if (other.line && sign.box.shares_row(other.box) && other.box.left > sign.box.right)
-                next = std::min(next, other.box.left);
+            const PixelBox& box = other.box;
+            if (!other.line) continue;
+            if (sign.box.shares_row(box)) {
+                if (box.left > right) row.right = std::min(row.right, box.left);
+                if (box.right < left) row.left = std::max(row.left, box.right);
+            } else if (box.left <= right && box.right >= left) {
+                if (box.top > bottom) column.bottom = std::min(column.bottom, box.top);
+                if (box.bottom < top) column.top = std::max(column.top, box.bottom);
+            }
         }
-        return next;
-    }
-
-    // "Total" or "Due on" before a blank, the head of a column, or what stands below a line: nobody
-    // can tell a written name from a written amount, but everybody from these words.
-    bool asks_for_news(const Sign& sign, const std::vector<Sign>& signs) const {
-        const auto [left, top, right, bottom] = sign.box;
-        const auto is_new = [&](const PixelBox& box) {
-            return comes_into(box, MarkColour::Unforeseen);
-        };
-        const int over = static_cast<int>(over_digits * sign.height());
-        return sign.line && (is_new({left, top - over, right, bottom + over}) ||
-                             (is_new({right, top, width_, bottom}) &&
-                              is_new({right, top, next_in_row(sign, signs), bottom})));
+        const bool is_in_sentence = row.right < width_ && row.right - right < blank;
+        if (is_in_sentence && is_new({right, top, row.right, bottom})) return Reading::Together;
+        return sign.line && (is_new(row) || is_new(column)) ? Reading::Beside : Reading::Apart;
     }
 
     // Whether others stand before and behind the words that a field showed.
