@@ -286,8 +286,7 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
             }
             PrintedLine& line = lines.back();
             if (const NormRect* box = visible_box(character)) {
-                line.letters.push_back(
-                    {pixels_of(*box, width, height), character.code, line.text.size()});
+                line.letters.push_back({pixels_of(*box, width, height), character.code});
             }
             append_utf8(line.text, character.code);
         }
@@ -530,16 +529,15 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     mark_differences(part, later, places, false);
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
-    morvel::HarmToPart harm = harm_done(part);
+    morvel::PageHarm result = harm_done(part);
+    result.page = page, result.revision = revision;
     const auto marks_words = [](const LaterPlace& place) { return !place.words.empty(); };
     if (std::ranges::any_of(later, marks_words)) {
         // They lie on words by their nature: nobody has to be told with which.
         mark_differences(part, later, places, true);
-        harm.harm = harm_done(part).harm;
+        result.harm = harm_done(part).harm;
     }
-    if (has_come_out) harm.harm = Harm::Changed;
-    morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines),
-                            std::move(harm.labels)};
+    if (has_come_out) result.harm = Harm::Changed;
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
     part.before = seen;

@@ -51,7 +51,7 @@ TEST(WriteDssUpdate, AddsAStoreThatLeavesSignaturesGood) {
     const SignatureEnd signature{pdf->size(), false};
     const RevisionAnalysis analysis = analyze_revisions(updated, {&signature, 1});
     EXPECT_EQ(analysis.revisions.at(1).objection, "");
-    EXPECT_TRUE(analysis.revisions[1].only_preserves);
+    EXPECT_TRUE(analysis.revisions[1].deeds.empty());
 
     const orvan::TempFolder folder;
     orvan::write_file(folder / "a.pdf", *updated);

@@ -442,7 +442,7 @@ TEST(AnalyzeRevisions, RecognisesAnUpdateThatOnlyAddsValidationData) {
     file.update({{{1, catalog + "/Extensions<<>>>>"}}});
     const RevisionAnalysis analysis = analyze_revisions(file.bytes(), {&signature, 1});
     EXPECT_EQ(analysis.revisions[1].objection, "");
-    EXPECT_TRUE(analysis.revisions[1].only_preserves);
+    EXPECT_TRUE(analysis.revisions[1].deeds.empty());
 }
 
 // Signers differ in whether the line break behind the marker is signed.

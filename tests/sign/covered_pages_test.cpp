@@ -505,7 +505,7 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
              Case{"a tick in a box",
                   "300 400 18 18 re S BT /F1 12 Tf 330 405 Td (I agree) Tj ET",
                   "2 w 2 9 m 7 2 l 17 17 l S",
-                  Kind::Touch,
+                  Kind::Signature,
                   {"I agree"}},
              Case{"an amount in the next cell",
                   "200 400 90 20 re 290 400 90 20 re S BT /F1 12 Tf 210 405 Td (Total) Tj ET",

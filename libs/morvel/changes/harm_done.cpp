@@ -3,6 +3,7 @@
 #include <cmath>
 #include <map>
 #include <ranges>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -20,8 +21,6 @@ constexpr int ink_step = 16, tint_step = 8, strong_step = 64;
 constexpr double ground_reach = 18;  // around a pixel, to tell ink from paper
 constexpr double paint_size = 2;     // no stroke of a pen, but a part of a painted area
 constexpr double largest_letter = 20;
-constexpr double largest_box = 26;  // to tick
-constexpr double field_edge = 3;
 
 // What stands nearer is read together, in heights of the letter.
 constexpr double between_letters = 0.6;
@@ -38,22 +37,8 @@ struct Sign {
     bool is_letter = false;                // of a word
     bool is_upright = false;               // in a line that runs up or down
     std::optional<std::size_t> line = {};  // of the text
-    std::size_t text = 0;                  // where it begins in that
-    bool is_to_tick = false;               // a frame in which no name finds room
     int height() const { return is_upright ? box.width() : box.height(); }
 };
-
-using Span = std::pair<std::size_t, std::size_t>;
-
-std::string with_words_around(const std::string& line, const Span& text) {
-    constexpr std::size_t around = 25;
-    const std::size_t before =
-        text.first > around ? line.rfind(' ', text.first - around) : line.npos;
-    const std::size_t begin = before == line.npos ? 0 : before + 1;
-    const std::size_t end = std::min(line.find(' ', text.second + around), line.size());
-    return (begin > 0 ? "\u2026" : "") + line.substr(begin, end - begin) +
-           (end < line.size() ? "\u2026" : "");
-}
 
 // The pixels that hang together with this one, which are gone then.
 std::vector<PixelBox> take_piece(std::vector<std::uint8_t>& ink, int width, int x, int y) {
@@ -82,31 +67,31 @@ class Assessment {
         : part_(part),
           width_(static_cast<int>(part.before.width)),
           height_(static_cast<int>(part.before.height)),
-          dark_(width_, height_, [&](int x, int y) { return darkness(part.before, x, y); }) {
+          dark_(width_, height_, [&](int x, int y) { return darkness(part.before, x, y); }),
+          paint_(width_, height_, [&](int x, int y) {
+              const std::uint8_t* mark = &part.marks.pixels[index(x, y) * 3];
+              return std::min({mark[0], mark[1], mark[2]}) < 200;
+          }) {
         for (std::size_t colour = 0; colour < 3; ++colour) {
-            const auto below = [&](int palest) {
-                return orvan::PixelSums(width_, height_, [&](int x, int y) {
-                    return part.marks.pixels[index(x, y) * 3 + colour] < palest;
-                });
-            };
-            paint_.push_back(below(200));
-            news_.push_back(below(248));
+            news_.emplace_back(width_, height_, [&](int x, int y) {
+                return part.marks.pixels[index(x, y) * 3 + colour] < 248;
+            });
         }
     }
 
-    HarmToPart judge() {
+    PageHarm judge() {
         // Programs find words there of which people see nothing.
         if (std::ranges::any_of(part_.fields, [&](const FilledPlace& field) {
                 return field.got_words && !comes_into(field.box);
             }))
-            return {Harm::Changed};
+            return {.harm = Harm::Changed};
         if (!comes_into({0, 0, width_, height_}) &&
             std::ranges::none_of(part_.fields, &FilledPlace::is_prompt))
             return {};
-        HarmToPart result{Harm::Added};
+        PageHarm result{.harm = Harm::Added};
         for (const PixelBox& note : part_.notes)
             if (comes_into(note, MarkColour::Unforeseen)) result.harm = Harm::Changed;
-        std::map<std::size_t, Span> touched, beside;
+        std::set<std::size_t> touched, beside;  // lines
         const std::vector<Sign> signs = find_signs();
         for (const Sign& sign : signs) {
             const FilledPlace* field = field_that_said(sign);
@@ -123,24 +108,19 @@ class Assessment {
             if (reading == Reading::Apart && !is_prompt) continue;
             if (part_.lines.empty() && is_touched) result.lines = {""};
             if (!sign.line) continue;
-            Span& text = (is_touched ? touched : beside)
-                             .try_emplace(*sign.line, sign.text, sign.text)
-                             .first->second;
-            text = {std::min(text.first, sign.text), std::max(text.second, sign.text)};
+            (is_touched ? touched : beside).insert(*sign.line);
         }
-        for (const auto& [line, text] : touched) {
-            result.lines.push_back(with_words_around(part_.lines[line].text, text));
-            beside.erase(line);
-        }
-        for (const auto& [line, text] : beside)
-            result.labels.push_back(with_words_around(part_.lines[line].text, text));
+        for (const std::size_t line : touched)
+            result.lines.push_back(part_.lines[line].text);
+        for (const std::size_t line : beside)
+            if (!touched.contains(line)) result.labels.push_back(part_.lines[line].text);
         return result;
     }
 
     // However small a part of a letter it is.
     bool has_come_out(const orvan::Image& seen, std::span<const FilledPlace> fields) const {
         constexpr double smallest = 1;  // square point
-        const std::vector<std::uint8_t> print = without_lines(find_ink());
+        const Mask print = find_print();
         return std::ranges::any_of(fields, [&](const FilledPlace& field) {
             const int found = count(field.box, [&](int x, int y) {
                 return print[index(x, y)] != 0 &&
@@ -171,7 +151,7 @@ class Assessment {
 
     // As lists show what was chosen: in a bar within the field.
     bool is_inverted(const PixelBox& place, const FilledPlace& field) const {
-        const int edge = pixels(field_edge);
+        const int edge = pixels(paint_size);
         const PixelBox bar{std::max(place.left, field.box.left + edge), place.top,
                            std::min(place.right, field.box.right - edge), place.bottom};
         return count(bar, [&](int x, int y) {
@@ -226,34 +206,17 @@ class Assessment {
         }
         return mask;
     }
-    Mask find_ink() const {
-        return mask_of([&](int x, int y) { return is_ink(x, y); });
-    }
     // People put their signature on lines and into frames.
-    Mask without_lines(const Mask& ink) const {
+    Mask find_print() const {
+        const Mask ink = mask_of([&](int x, int y) { return is_ink(x, y); });
         return mask_of(
             [&](int x, int y) { return ink[index(x, y)] != 0 && !lies_on_line(ink, x, y); });
-    }
-
-    // Takes each out, with its pixels and the box around them.
-    template <typename Visit>
-    void for_each_piece(Mask& ink, const Visit& visit) const {
-        for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x) {
-                if (ink[index(x, y)] == 0) continue;
-                const std::vector<PixelBox> piece = take_piece(ink, width_, x, y);
-                PixelBox all = piece.front();
-                for (const PixelBox& pixel : piece)
-                    all = all.united(pixel);
-                visit(piece, all);
-            }
-        }
     }
 
     // Dashes and dust are none.
     std::vector<Sign> find_signs() const {
         constexpr double thinnest = 2, part_of_drawing = 4;  // in points
-        Mask ink = find_ink(), print = without_lines(ink);
+        Mask print = find_print();
         std::vector<Sign> signs;
         const auto add = [&](const Sign& sign) {
             if (sign.height() >= pixels(thinnest)) signs.push_back(sign);
@@ -264,56 +227,40 @@ class Assessment {
             const bool is_upright =
                 std::abs(first.left - last.left) < std::abs(first.top - last.top);
             bool is_before_digit = false;
-            for (const auto& [place, code, text] : std::views::reverse(letters)) {
+            for (const auto& [place, code] : std::views::reverse(letters)) {
                 const PixelBox box = cut(place);
                 if (box.width() <= 0 || box.height() <= 0) continue;
                 const bool is_digit = U'0' <= code && code <= U'9';
-                const Sign sign{box,        is_digit, u_isalpha(static_cast<UChar32>(code)) != 0,
-                                is_upright, line,     text};
+                const bool is_letter = u_isalpha(static_cast<UChar32>(code)) != 0;
+                const Sign sign{box, is_digit, is_letter, is_upright, line};
                 // However small it is: "-100", "1.000".
                 is_before_digit ? signs.push_back(sign) : add(sign);
                 is_before_digit = is_digit;
-                for (int y = box.top; y <= box.bottom; ++y) {
+                for (int y = box.top; y <= box.bottom; ++y)
                     std::fill_n(&print[index(box.left, y)], box.width(), 0);
-                    std::fill_n(&ink[index(box.left, y)], box.width(), 0);
-                }
             }
         }
-        add_frames_to_tick(ink, print, signs);
         const int size = pixels(part_of_drawing);
-        for_each_piece(print, [&](std::span<const PixelBox> piece, const PixelBox& all) {
-            if (std::min(all.width(), all.height()) <= pixels(largest_letter)) return add({all});
-            std::map<std::pair<int, int>, PixelBox> parts;
-            for (const PixelBox& pixel : piece) {
-                const std::pair place(pixel.left / size, pixel.top / size);
-                PixelBox& part = parts.try_emplace(place, pixel).first->second;
-                part = part.united(pixel);
+        for (int y = 0; y < height_; ++y) {
+            for (int x = 0; x < width_; ++x) {
+                if (print[index(x, y)] == 0) continue;
+                PixelBox all{x, y, x, y};
+                std::map<std::pair<int, int>, PixelBox> parts;
+                for (const PixelBox& pixel : take_piece(print, width_, x, y)) {
+                    const std::pair place(pixel.left / size, pixel.top / size);
+                    PixelBox& part = parts.try_emplace(place, pixel).first->second;
+                    part = part.united(pixel);
+                    all = all.united(pixel);
+                }
+                if (std::min(all.width(), all.height()) <= pixels(largest_letter)) {
+                    add({all});
+                    continue;
+                }
+                for (const auto& [place, part] : parts)
+                    signs.push_back({part});
             }
-            for (const auto& [place, part] : parts)
-                signs.push_back({part});
-        });
+        }
         return signs;
-    }
-
-    // No name finds room in a frame that is as small as a letter. What comes into it answers the
-    // words beside it.
-    void add_frames_to_tick(Mask& ink, const Mask& print, std::vector<Sign>& signs) const {
-        constexpr double smallest = 4;  // in points
-        const std::vector<Sign> letters = signs;
-        for_each_piece(ink, [&](std::span<const PixelBox> piece, const PixelBox& all) {
-            const auto [shorter, longer] = std::minmax({all.width(), all.height()});
-            const bool has_sides = std::ranges::any_of(piece, [&](const PixelBox& pixel) {
-                return print[index(pixel.left, pixel.top)] == 0;
-            });
-            if (shorter < pixels(smallest) || longer > pixels(largest_box) || !has_sides) return;
-            const auto next = std::ranges::min_element(letters, {}, [&](const Sign& sign) {
-                const int gap = std::max(sign.box.left - all.right, all.left - sign.box.right);
-                return all.shares_row(sign.box) ? gap : width_;
-            });
-            if (next == letters.end()) return;
-            signs.push_back(
-                {.box = all, .line = next->line, .text = next->text, .is_to_tick = true});
-        });
     }
 
     // What stands out from its surroundings, where that is not just the edge of a tinted ground,
@@ -386,14 +333,14 @@ class Assessment {
         const auto is_new = [&](const PixelBox& box) {
             return comes_into(box, MarkColour::Unforeseen) || comes_into(box, MarkColour::Foreseen);
         };
-        if (sign.is_to_tick) return is_new(sign.box) ? Reading::Together : Reading::Apart;
-        const int over = static_cast<int>(over_digits * sign.height());
+        const auto heights = [&](double count) { return static_cast<int>(count * sign.height()); };
         if (is_new(around(sign, sign.is_digit ? beside_digits : between_letters)) ||
-            (sign.is_digit && (is_new({left, top - over, right, bottom + over}) ||
-                               comes_into(around(sign, beside_value), MarkColour::Filling))))
+            (sign.is_digit &&
+             (is_new({left, top - heights(over_digits), right, bottom + heights(over_digits)}) ||
+              comes_into(around(sign, beside_value), MarkColour::Filling))))
             return Reading::Together;
-        const int blank = static_cast<int>(widest_blank * sign.height());
-        PixelBox row{0, top, width_, bottom}, column{left, top - blank, right, bottom + blank};
+        const int far = heights(beside_digits);
+        PixelBox row{0, top, width_, bottom}, column{left, top - far, right, bottom + far};
         if (!is_new(row) && !is_new(column)) return Reading::Apart;
         for (const Sign& other : signs) {
             const PixelBox& box = other.box;
@@ -406,7 +353,7 @@ class Assessment {
                 if (box.bottom < top) column.top = std::max(column.top, box.bottom);
             }
         }
-        const bool is_in_sentence = row.right < width_ && row.right - right < blank;
+        const bool is_in_sentence = row.right < width_ && row.right - right < heights(widest_blank);
         if (is_in_sentence && is_new({right, top, row.right, bottom})) return Reading::Together;
         return sign.line && (is_new(row) || is_new(column)) ? Reading::Beside : Reading::Apart;
     }
@@ -424,8 +371,7 @@ class Assessment {
     // is touched from outside by the frame or the ground of a signature: these are so much longer.
     bool is_altered(const Sign& sign) const {
         const PixelBox place = around(sign, sign.is_digit ? between_digits : between_letters);
-        if (sign.is_letter || sign.is_to_tick || !comes_into(place, MarkColour::Unforeseen))
-            return false;
+        if (sign.is_letter || !comes_into(place, MarkColour::Unforeseen)) return false;
         const int edge = sign.height() / 4, shortest = 3 * sign.height();
         const auto is_new = [&](int x, int y) {
             return comes_into({x, y, x, y}, MarkColour::Unforeseen);
@@ -446,18 +392,16 @@ class Assessment {
                    .total > 0;
     }
     bool comes_into(const PixelBox& box) const {
-        return comes_into(box, MarkColour::Unforeseen) || comes_into(box, MarkColour::Foreseen) ||
-               comes_into(box, MarkColour::Filling);
+        return std::ranges::any_of(news_, [&](const orvan::PixelSums& news) {
+            return news.within(box.left, box.top, box.right, box.bottom).total > 0;
+        });
     }
 
     // It is gone, or lies under paint, not just under some strokes of a pen.
     bool is_hidden(const PixelBox& sign) const {
         return is_part_of_ink(sign, [&](int x, int y) {
-            return is_faded(part_.after, x, y) ||
-                   std::ranges::any_of(paint_, [&](const orvan::PixelSums& paint) {
-                       const auto [total, count] = paint.around(x, y, pixels(paint_size / 2));
-                       return total == count;
-                   });
+            const auto [total, count] = paint_.around(x, y, pixels(paint_size / 2));
+            return total == count || is_faded(part_.after, x, y);
         });
     }
 
@@ -481,14 +425,13 @@ class Assessment {
 
     const PartOfPage& part_;
     int width_, height_;
-    orvan::PixelSums dark_;
-    std::vector<orvan::PixelSums> paint_,
-        news_;  // of each colour of marks; the latter with faint ones
+    orvan::PixelSums dark_, paint_;
+    std::vector<orvan::PixelSums> news_;  // of each colour of marks, with faint ones
 };
 
 }  // namespace
 
-HarmToPart harm_done(const PartOfPage& part) {
+PageHarm harm_done(const PartOfPage& part) {
     return Assessment(part).judge();
 }
 

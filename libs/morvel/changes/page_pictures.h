@@ -43,7 +43,8 @@ enum class Harm : std::uint8_t {
 // What the file now shows on a page that it did not show when it was signed.
 struct PageHarm {
     std::size_t page = 0;
-    std::optional<std::size_t> revision;  // that brought it; none for what no look accounts for
+    std::optional<std::size_t> revision =
+        {};  // that brought it; none for what no look accounts for
     Harm harm = Harm::None;
     std::vector<std::string> lines = {};   // that it comes into there, as they were signed
     std::vector<std::string> labels = {};  // that stand beside it, and may ask for it
@@ -97,7 +98,6 @@ struct PixelBox {
 struct PrintedLetter {
     PixelBox box;
     char32_t code = 0;
-    std::size_t text = 0;  // where it begins in that of its line
 };
 
 struct PrintedLine {
@@ -129,13 +129,8 @@ struct PartOfPage {
     orvan::Image below = {};  // as it was signed, without these
 };
 
-struct HarmToPart {
-    Harm harm = Harm::None;
-    std::vector<std::string> lines = {};   // that something comes into
-    std::vector<std::string> labels = {};  // that it stands beside
-};
-
-HarmToPart harm_done(const PartOfPage& part);
+// Without the page, its places and who brought it.
+PageHarm harm_done(const PartOfPage& part);
 
 // Whether something is seen now that lay under these fields when it was signed, as it was `seen`.
 // `below` has the page without them.

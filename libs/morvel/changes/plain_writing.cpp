@@ -61,12 +61,6 @@ bool is_plain_space(char c) {
     return c == ' ' || c == '\n' || c == '\r' || c == '\t';
 }
 
-bool is_plain_gap_in_value(std::string_view gap) {
-    return std::ranges::all_of(gap, [](char c) {
-        return is_plain_space(c) || c == '<' || c == '>' || c == '[' || c == ']';
-    });
-}
-
 // Writers put a code where a byte has a meaning of its own or is none of ASCII, not for letters.
 bool is_plain_code(std::string_view digits) {
     int byte = 0;
@@ -179,7 +173,10 @@ std::set<std::string> find_unclear_words(std::string_view text, std::size_t at,
     std::size_t end = std::min(at, text.size());
     const auto take_gap = [&](std::size_t next) {
         const std::string_view gap = text.substr(end, next - end);
-        if (!is_plain_gap_in_value(gap)) found.emplace(gap);
+        const auto is_plain = [](char c) {
+            return is_plain_space(c) || std::string_view("<>[]").find(c) != std::string_view::npos;
+        };
+        if (!std::ranges::all_of(gap, is_plain)) found.emplace(gap);
     };
     const auto value = read_raw_value(text, at, [&](std::string_view word, bool is_entry) {
         const auto begin = static_cast<std::size_t>(word.data() - text.data());

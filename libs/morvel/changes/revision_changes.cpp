@@ -38,8 +38,7 @@ struct Thing {
 using Entries = std::map<std::string, QPDFObjectHandle>;
 
 bool is_same_item(QPDFObjectHandle a, QPDFObjectHandle b) {
-    if (a.isIndirect() || b.isIndirect()) return id_of(a) == id_of(b);
-    return a.unparse() == b.unparse();
+    return id_of(a) == id_of(b) && (a.isIndirect() || a.unparse() == b.unparse());
 }
 
 std::vector<QPDFObjectHandle> items_of(QPDFObjectHandle value) {
@@ -204,14 +203,12 @@ class Walk {
             !before.isNull() && !after.isNull()) {
             return differ(spot);
         }
-        const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle& value) {
-            if (!value.isIndirect()) return true;
-            const auto object = read(revision, id_of(value));
-            if (object) value = *object;
-            return object.has_value();
+        const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle value) {
+            return value.isIndirect() ? read(revision, id_of(value)) : std::optional(value);
         };
-        if (!resolve(before_, before) || !resolve(after_, after)) return differ(spot);
-        compare_values(before, after, spot);
+        const auto former = resolve(before_, before), present = resolve(after_, after);
+        if (!former || !present) return differ(spot);
+        compare_values(*former, *present, spot);
     }
 
     void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& expected) {
@@ -288,9 +285,8 @@ class Walk {
                 empty.replaceKey("/Type", new_value.getKey("/Type"));
                 compare(empty, new_value, below);
             } else if (step.may != May::Stay && old_value.unparse() != new_value.unparse() &&
-                       may_change(step, key, old_value, new_value, spot) &&
-                       (!step.is_filling_in ||
-                        annotations_.fill_in(name_of(current_) + " was changed"))) {
+                       may_change(step, key, old_value, new_value, spot)) {
+                if (step.is_filling_in) annotations_.fill_in(name_of(current_) + " was changed");
                 compare(old_value, old_value, below);  // what it leads to stays as it was
             } else {
                 compare(old_value, new_value, below);
@@ -351,20 +347,17 @@ class Walk {
     std::string name_of(std::uint32_t thing) const {
         if (met_[thing].spot.part == Part::Form) return "the form";
         const std::string object = "object " + std::to_string(met_[thing].id.number);
-        std::string part;
         for (; thing != 0; thing = holders_[thing]) {
             const auto& [id, spot] = met_[thing];
-            if (spot.part == Part::Annotation && part.empty()) {
-                const std::string field = field_name(before_.document.object(id));
-                if (!field.empty()) return "the field " + quoted_name(field);
-                part = "a note on ";
-            }
+            const std::string field =
+                spot.part == Part::Annotation ? field_name(before_.document.object(id)) : "";
+            if (!field.empty()) return "the field " + quoted_name(field);
             if (spot.part != Part::Page) continue;
             const auto pages = orvan::pdfobj::read_pages(before_.document);
             const auto page = std::ranges::find(
                 pages, id, [](const QPDFObjectHandle& candidate) { return id_of(candidate); });
             if (page == pages.end()) return "the list of pages";
-            return part + "page " + std::to_string(page - pages.begin() + 1);
+            return "page " + std::to_string(page - pages.begin() + 1);
         }
         return object;
     }
@@ -375,15 +368,13 @@ class Walk {
         for (const Thing& thing : met_)
             known.insert(thing.id.number);
         std::vector<std::uint32_t> open(changed_.begin(), changed_.end());
-        std::vector<Reference> references;
         while (!open.empty()) {
-            const auto listed = after_.stored.find(open.back());
-            open.pop_back();
-            references.clear();
-            for (const StoredObject& object : listed) {
+            std::vector<Reference> references;
+            for (const StoredObject& object : after_.stored.find(open.back())) {
                 add_references(after_.document.object({object.number, object.generation}),
                                Part::Drawing, references);
             }
+            open.pop_back();
             for (const Reference& reference : references) {
                 const std::uint32_t number = reference.target.number;
                 if (after_.stored.find(number).empty() || !known.insert(number).second) continue;

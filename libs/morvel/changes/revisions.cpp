@@ -35,19 +35,16 @@ std::vector<RevisionInfo> find_revisions(std::string_view file) {
     std::vector<RevisionInfo> revisions;
     std::uint64_t end = 0;
     for (auto at = file.find(end_marker); at != file.npos; at = file.find(end_marker, end)) {
-        RevisionInfo revision;
-        revision.marker_end = at + end_marker.size();
-        revision.end_offset = end = orvan::pdfobj::skip_white_space(file, revision.marker_end);
-        revisions.push_back(revision);
+        const std::uint64_t marker_end = at + end_marker.size();
+        end = orvan::pdfobj::skip_white_space(file, marker_end);
+        revisions.push_back({.marker_end = marker_end, .end_offset = end});
     }
     if (revisions.empty()) throw CoreError::invalid_structure("no %%EOF markers found in PDF");
     RevisionInfo& last = revisions.back();
     last.end_offset = std::min(last.end_offset, last.marker_end + longest_tail);
     if (last.end_offset < file.size()) {
-        RevisionInfo revision;
-        revision.marker_end = std::max(end, file.find_last_not_of(white_space) + 1);
-        revision.end_offset = file.size();
-        revisions.push_back(revision);
+        const std::uint64_t marker_end = std::max(end, file.find_last_not_of(white_space) + 1);
+        revisions.push_back({.marker_end = marker_end, .end_offset = file.size()});
     }
     return revisions;
 }
@@ -66,7 +63,6 @@ void assign_signatures(std::vector<RevisionInfo>& revisions,
         });
         first_signed = std::min(first_signed, revision);
         if (revision == revisions.end()) continue;
-        if (!signature.is_doc_timestamp) revision->only_preserves = false;
         if (signature.standing == Standing::Worthless) continue;
         revision->is_open |= signature.standing == Standing::Open;
         (signature.is_doc_timestamp ? revision->has_doc_timestamp : revision->has_signature) = true;
@@ -82,28 +78,14 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
                                              const std::optional<orvan::pdfobj::Password>& password,
                                              const RevisionInfo& revision) {
     if (!read_file_end(orvan::as_text(*pdf).substr(0, revision.marker_end))) return std::nullopt;
-    Document::Options options;
-    options.password = password;
-    options.recover = false;
-    options.length = revision.marker_end;
     try {
-        Document document = Document::open(pdf, options);
+        Document document = Document::open(
+            pdf, {.password = password, .recover = false, .length = revision.marker_end});
         RevisionObjects stored(document);
         return ParsedRevision{std::move(document), std::move(stored)};
     } catch (const PdfError&) {
         return std::nullopt;
     }
-}
-
-// What people could see other than now if a reader looked for the objects itself, as an update can
-// make it do.
-std::string find_trap(std::string_view file, const ParsedRevision& revision) {
-    if (!are_tables_plain(file, read_file_end(file)->startxref) ||
-        !stand_where_listed(file, revision.stored))
-        return "some readers cannot follow its tables";
-    const auto stray = find_stray(file, revision);
-    if (!stray) return {};
-    return "readers that look for its objects find another object " + std::to_string(*stray);
 }
 
 // Takes the revisions one after the other. Only two of them are in memory at a time.
@@ -127,9 +109,8 @@ class ChangeReview {
             next->document.require_readable();
             if (revision.doubt.empty()) revision.doubt = trap_.value_or("");
             if (revision.doubt.empty()) {
-                revision.doubt =
-                    find_doubt({text_until(revision.marker_end), end_, *current_, *next},
-                               revision.revived_objects);
+                revision.doubt = find_doubt(text_until(revision.marker_end), end_, *current_, *next,
+                                            revision.revived_objects);
             }
         } else {
             revision.object_to("the revision cannot be read as it stands");
@@ -175,7 +156,7 @@ std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
         if (deed.field && limits.locks_field(*deed.field))
             return deed.what + " though it was locked";
     }
-    if (limits.no_changes && !later.only_preserves)
+    if (limits.no_changes && (later.has_signature || !later.deeds.empty()))
         return "the document was certified against all changes";
     return {};
 }
@@ -189,14 +170,13 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
     if (revisions.size() > largest_revision_count) {
         throw CoreError::invalid_structure("too many revisions");
     }
-    if (!revisions.empty()) {
-        try {
-            ChangeReview review(pdf, password, revisions.front());
-            for (RevisionInfo& later : std::span(revisions).subspan(1))
-                review.judge(later);
-        } catch (const PdfError& error) {
-            throw CoreError::object_library(error.what());
-        }
+    if (revisions.empty()) return {{}, pdf->size()};
+    try {
+        ChangeReview review(pdf, password, revisions.front());
+        for (RevisionInfo& later : std::span(revisions).subspan(1))
+            review.judge(later);
+    } catch (const PdfError& error) {
+        throw CoreError::object_library(error.what());
     }
     return {std::move(revisions), pdf->size()};
 }
@@ -211,11 +191,9 @@ bool has_trap(const SharedBytes& pdf) {
 
 std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
                                               std::uint64_t signed_end) {
-    const auto& revisions = analysis.revisions;
-    const auto own = std::ranges::find_if(
-        revisions, [&](const RevisionInfo& revision) { return ends_with(revision, signed_end); });
-    if (own == revisions.end()) return std::nullopt;
-    return static_cast<std::size_t>(own - revisions.begin());
+    for (std::size_t i = 0; i < analysis.revisions.size(); ++i)
+        if (ends_with(analysis.revisions[i], signed_end)) return i;
+    return std::nullopt;
 }
 
 LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
@@ -227,7 +205,6 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
                 at_end ? "" : "bytes follow that no signature accounts for"};
     }
     LaterChanges changes{.covers_latest_revision = true};
-    auto& filled = changes.filled_fields;
     const auto since = std::span(analysis.revisions).subspan(*own + 1);
     const auto is_vouched_for = [](const RevisionInfo& revision) {
         return revision.has_signature && !revision.is_open;
@@ -239,17 +216,17 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
         const std::string objection = objection_to(later, limits, is_signed_later);
         if (!objection.empty()) return {false, true, false, false, objection};
         for (const Deed& deed : later.deeds) {
-            const bool is_new = std::ranges::find(filled, deed.field) == filled.end();
-            if (deed.is_filling && is_new) filled.push_back(*deed.field);
+            const bool is_new =
+                std::ranges::find(changes.filled_fields, deed.field) == changes.filled_fields.end();
+            if (deed.is_filling && is_new) changes.filled_fields.push_back(*deed.field);
         }
         changes.commented_pages.insert(later.commented_pages.begin(), later.commented_pages.end());
     }
     for (const RevisionInfo& state : std::span(analysis.revisions).subspan(*own)) {
         if (!state.unsigned_part.empty()) return {false, false, true, true, state.unsigned_part};
     }
-    const auto unclear =
-        std::ranges::find_if(since, [](const RevisionInfo& later) { return !later.doubt.empty(); });
-    if (unclear != since.end()) return {false, false, true, false, unclear->doubt};
+    for (const RevisionInfo& later : since)
+        if (!later.doubt.empty()) return {false, false, true, false, later.doubt};
     return changes;
 }
 

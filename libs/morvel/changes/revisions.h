@@ -50,36 +50,31 @@ struct RevisionInfo {
 
     bool has_signature = false;  // none that is worthless, as for time-stamps
     bool has_doc_timestamp = false;
-    bool is_open = false;                                // by the standing of one of them
-    std::vector<orvan::pdfobj::ObjectId> signed_fields;  // of these
-    std::vector<UnsignedGap> unsigned_gaps;
+    bool is_open = false;                                     // by the standing of one of them
+    std::vector<orvan::pdfobj::ObjectId> signed_fields = {};  // of these
+    std::vector<UnsignedGap> unsigned_gaps = {};
     // What anybody could change without a trace, as readers find it in no signed bytes; else empty.
-    std::string unsigned_part;
+    std::string unsigned_part = {};
 
     // The rest compares the revision with the one before it.
 
     // What is never allowed, or else empty. Then every other change is proven harmless: a further
     // signature with its field, a time-stamp, validation data, metadata, annotations that nobody
     // can see.
-    std::string objection;
-    std::vector<Deed> deeds;
-    bool only_preserves = true;  // there is nothing but validation data and time-stamps
-    std::vector<DrawnPage> drawn_pages;
-    std::set<orvan::pdfobj::ObjectId> comments;  // since the first signature
-    std::set<std::size_t> commented_pages;       // on which somebody wrote notes or marked words
+    std::string objection = {};
+    std::vector<Deed> deeds = {};
+    std::vector<DrawnPage> drawn_pages = {};
+    std::set<orvan::pdfobj::ObjectId> comments = {};  // since the first signature
+    std::set<std::size_t> commented_pages = {};  // on which somebody wrote notes or marked words
     // Annotations and fields that it brings, seen or not. Others had their place before.
-    std::set<orvan::pdfobj::ObjectId> new_annotations;
+    std::set<orvan::pdfobj::ObjectId> new_annotations = {};
     // What lay in the earlier bytes and was part of no page until now.
-    std::vector<std::uint32_t> revived_objects;
+    std::vector<std::uint32_t> revived_objects = {};
     // What no honest program does and nobody can judge, as readers may take it in different ways.
-    std::string doubt;
+    std::string doubt = {};
 
     void object_to(const std::string& what) {
         if (objection.empty()) objection = what;
-    }
-    void note(const Deed& deed) {
-        only_preserves = false;
-        deeds.push_back(deed);
     }
 };
 
