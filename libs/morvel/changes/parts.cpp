@@ -116,12 +116,11 @@ std::optional<Part> kind_of(Part part) {
 void add_references_in_content(QPDFObjectHandle stream, Part part,
                                std::vector<Reference>& references) {
     const std::string content = drawing_text(stream, part);
-    const auto add = [&](const orvan::pdfobj::WrittenReference& reference) {
+    orvan::pdfobj::find_references(content, 0, content.size(), [&](const auto& reference) {
         if (orvan::pdfobj::end_of_word(content, reference.last) != reference.last + 1) return;
         references.push_back(
             {{static_cast<std::uint32_t>(reference.number), reference.generation}, Part::Drawing});
-    };
-    orvan::pdfobj::find_references(content, 0, content.size(), add);
+    });
 }
 
 constexpr std::size_t largest_content = 1 << 28;
