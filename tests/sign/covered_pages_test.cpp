@@ -821,6 +821,8 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                   "/FT/Ch/Opt[(one)]/V(one)/AP<</N 72 0 R>>"},
              Case{"where to sign", beside_text, "/FT/Sig/AP<</N 60 0 R>>",
                   "/FT/Sig/V<<>>/AP<</N 61 0 R>>", morvel::Harm::Added},
+             Case{"the end of a sentence where to sign", "161 690 261 725",
+                  "/FT/Sig/AP<</N 60 0 R>>", "/FT/Sig/V<<>>/AP<</N 64 0 R>>"},
              Case{"an amount where to sign", beside_text, "/FT/Sig/AP<</N 65 0 R>>",
                   "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
              Case{"a chosen line of a list", beside_text, "/FT/Ch/Opt[(one)]/AP<</N 70 0 R>>",

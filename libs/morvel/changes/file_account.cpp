@@ -237,9 +237,8 @@ class UpdateReview {
         };
         for (std::size_t at = take_gap(); at != table_.begin && doubt_.empty(); at = take_gap()) {
             const auto object = read_raw_object(file_, at, length_of);
-            if (!object || object->end > table_.begin) {
+            if (!object || object->end > table_.begin)
                 return expect(false, "bytes that are no object were added");
-            }
             check_object(*object);
             cursor = Cursor(file_, object->end);
         }

@@ -98,7 +98,7 @@ class Assessment {
             const bool is_near = comes_into(around(sign, between_digits));
             const bool is_changed = field ? says_otherwise(sign, *field)
                                           : is_near && (is_hidden(sign.box) || is_altered(sign));
-            const bool is_prompt = field && field->is_prompt && !is_within_line(sign, *field);
+            const bool is_prompt = field && field->is_prompt && !runs_on(sign, *field);
             if (is_changed && !is_prompt && !(field && field->is_open)) result.harm = Harm::Changed;
             Sign read = sign;
             read.is_digit |= part_.lines.empty();  // nobody knows what a scan says
@@ -358,12 +358,19 @@ class Assessment {
         return sign.line && (is_new(row) || is_new(column)) ? Reading::Beside : Reading::Apart;
     }
 
-    // Whether others stand before and behind the words that a field showed.
-    bool is_within_line(const Sign& sign, const FilledPlace& field) const {
-        if (!sign.line) return false;
-        const std::vector<PrintedLetter>& letters = part_.lines[*sign.line].letters;
-        return !field.box.holds_middle_of(letters.front().box) &&
-               !field.box.holds_middle_of(letters.back().box);
+    // Whether the words that a field showed go on from others. A colon ends those that ask for one.
+    bool runs_on(const Sign& sign, const FilledPlace& field) const {
+        const PrintedLetter* before = nullptr;
+        for (const PrintedLine& line : part_.lines) {
+            for (const PrintedLetter& letter : line.letters) {
+                const bool is_before = sign.box.shares_row(letter.box) &&
+                                       letter.box.right <= sign.box.left &&
+                                       !field.box.holds_middle_of(letter.box);
+                if (is_before && (!before || letter.box.right > before->box.right))
+                    before = &letter;
+            }
+        }
+        return before && before->code != U':' && sign.box.left - before->box.right < sign.height();
     }
 
     // By somebody for whom there was no place. People write over words, which are told then, but

@@ -158,9 +158,8 @@ class Walk {
             }
             return follow(object, own_spot(id, spot));
         }
-        if (spot.part == Part::Annotation && info_.comments.contains(id)) {
+        if (spot.part == Part::Annotation && info_.comments.contains(id))
             return annotations_.may_correct(id) ? void() : differ(spot);
-        }
         auto before = read(before_, id);
         const auto after = read(after_, id);
         if (!before || !after) return differ(spot);
@@ -196,9 +195,8 @@ class Walk {
 
     void compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         if (spot.part == Part::Free) return;
-        if (before.isIndirect() && after.isIndirect() && id_of(before) == id_of(after)) {
+        if (before.isIndirect() && after.isIndirect() && id_of(before) == id_of(after))
             return meet({id_of(before), spot});
-        }
         if ((before.isIndirect() || after.isIndirect()) && !may_move(spot.part) &&
             !before.isNull() && !after.isNull()) {
             return differ(spot);
@@ -213,13 +211,11 @@ class Walk {
 
     void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& expected) {
         const bool is_list = before.isArray() || after.isArray();
-        if (is_list && (expected.part == Part::Annotations || expected.part == Part::Tags)) {
+        if (is_list && (expected.part == Part::Annotations || expected.part == Part::Tags))
             return compare_lists(before, after, expected);
-        }
         const Spot spot{seen_part(expected.part, before), expected.field};
-        if (before.isDictionary() && after.isDictionary() && spot.part != Part::Look) {
+        if (before.isDictionary() && after.isDictionary() && spot.part != Part::Look)
             return compare_dictionaries(before, after, spot);
-        }
         if (before.isStream() && after.isStream()) {
             const bool is_look = spot.part == Part::Look;
             if (!orvan::pdfobj::have_same_data(before, after) ||
@@ -228,9 +224,8 @@ class Walk {
             return compare_dictionaries(before.getDict(), after.getDict(),
                                         {is_look ? Part::Drawing : spot.part});
         }
-        if (!before.isArray() || !after.isArray() || spot.part == Part::Look) {
+        if (!before.isArray() || !after.isArray() || spot.part == Part::Look)
             return is_same_value(before, after, spot.part) ? follow(before, spot) : differ(spot);
-        }
         auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
         if (old_items.size() != new_items.size()) return differ(spot);
         for (std::size_t i = 0; i < old_items.size(); ++i)

@@ -131,9 +131,8 @@ class ChangeReview {
                                                 current_->stored, info.unsigned_gaps);
         has_unsigned_part_ |= !info.unsigned_part.empty();
         object_count_ += current_->stored.all().size();
-        if (object_count_ > largest_object_count) {
+        if (object_count_ > largest_object_count)
             throw CoreError::invalid_structure("too many revisions");
-        }
     }
 
     const SharedBytes& pdf_;
@@ -167,9 +166,8 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
                                    const std::optional<orvan::pdfobj::Password>& password) {
     std::vector<RevisionInfo> revisions = find_revisions(orvan::as_text(*pdf));
     assign_signatures(revisions, signatures);
-    if (revisions.size() > largest_revision_count) {
+    if (revisions.size() > largest_revision_count)
         throw CoreError::invalid_structure("too many revisions");
-    }
     if (revisions.empty()) return {{}, pdf->size()};
     try {
         ChangeReview review(pdf, password, revisions.front());
