@@ -156,12 +156,12 @@ Answer refresh_serbian_trust_list(AppState& state, const Arguments&) {
 
 Answer load_signature_summaries(AppState& state, const Arguments& arguments) {
     const sign::SignedFile file = read_signed_file(state, arguments.text("documentId"));
-    return written_answer(sign::write_signature_summaries, sign::load_signature_summaries(file));
+    return written_answer(sign::write_signature_summaries, file);
 }
 
 Answer list_signature_widgets(AppState& state, const Arguments& arguments) {
     const sign::SignedFile file = read_signed_file(state, arguments.text("documentId"));
-    return written_answer(sign::write_signature_widgets, sign::list_signature_widgets(file));
+    return written_answer(sign::write_signature_widgets, file);
 }
 
 Answer validate_signatures(AppState& state, const Arguments& arguments) {

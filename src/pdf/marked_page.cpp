@@ -54,7 +54,7 @@ std::vector<Rect> notes_without_look(const pdfobj::Document& document, std::size
     for (const pdfobj::PlacedAnnotation& placed : pdfobj::placed_annotations(pages[page])) {
         QPDFObjectHandle note = placed.object;
         if (!morvel::is_unseen_annotation(note) && !morvel::is_field(note) &&
-            !note.getKey("/Subtype").isNameAndEquals("/Link") && morvel::shown_look(note).isNull())
+            !note.getKey("/Subtype").isNameAndEquals("/Link") && pdfobj::shown_look(note).isNull())
             notes.push_back(*pdfobj::room_without_appearance(note));
     }
     return notes;
@@ -87,7 +87,7 @@ std::string plain_words(QPDFObjectHandle field) {
     static const std::set<std::string> writing{"q",  "Q",  "BT", "ET", "Tf", "Td", "T*",
                                                "TL", "Tj", "rg", "g",  "k",  "RG", "BMC",
                                                "G",  "w",  "re", "W",  "n",  "EMC"};
-    QPDFObjectHandle look = morvel::shown_look(field);
+    QPDFObjectHandle look = pdfobj::shown_look(field);
     QPDFObjectHandle fonts =
         look.isStream() ? look.getDict().getKey("/Resources").getKeyIfDict("/Font") : look;
     if (!fonts.isDictionary() || !std::ranges::all_of(fonts.getDictAsMap(), [](const auto& font) {
@@ -115,7 +115,7 @@ std::string written_options(QPDFObjectHandle field) {
     std::string all;
     for (const pdfobj::FormFieldOption& option : *options)
         all += (all.empty() ? "" : " ") + option.label;
-    return morvel::shown_look(field).isNull() || plain_words(field) == all ? all : "";
+    return pdfobj::shown_look(field).isNull() || plain_words(field) == all ? all : "";
 }
 
 morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle annotation) {
@@ -144,12 +144,14 @@ bool is_place_to_write(QPDFObjectHandle field) {
 // This window draws no ground below signatures and fields without a name.
 morvel::FilledPlace filled_place(QPDFObjectHandle former) {
     const bool is_box = pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn");
-    const bool has_look = !morvel::shown_look(former).isNull();
+    const bool has_look = !pdfobj::shown_look(former).isNull();
     const bool is_signature = morvel::is_signature_field(former);
     const std::string words = is_signature ? plain_words(former) : "";
+    constexpr std::size_t longest_prompt = 30;  // whole clauses are none
     return {.is_box = is_box,
             .is_silent = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
-            .is_prompt = !words.empty() && std::ranges::none_of(words, pdfobj::is_digit),
+            .is_prompt = !words.empty() && words.size() <= longest_prompt &&
+                         std::ranges::none_of(words, pdfobj::is_digit),
             .is_open = morvel::has_value(former),
             .has_unseen_ground = !has_look &&
                                  (is_signature || morvel::field_name(former).empty()) &&
@@ -201,11 +203,10 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         LaterPlace& later = marked.places.back();
         later.former = place_in_list(signed_state, page, look.annotation);
         later.filled = filled_place(former);
-        const std::string value =
-            pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("");
-        later.filled.got_words = !later.filled.is_box && !value.empty();
-        later.filled.got_number = std::ranges::any_of(value, pdfobj::is_digit);
-        marked.is_clear &= !morvel::shown_look(former).isNull() || is_place_to_write(former);
+        later.filled.got_words =
+            !later.filled.is_box &&
+            !pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("").empty();
+        marked.is_clear &= !pdfobj::shown_look(former).isNull() || is_place_to_write(former);
         if (written_options(former) == written_options(annotation))
             later.options = written_options(annotation);
     }

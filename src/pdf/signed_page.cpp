@@ -59,9 +59,7 @@ Image draw_whole(PdfiumDocument& document, std::size_t page, const PageSize& siz
 }
 
 bool is_within(std::span<const PixelBox> places, int x, int y) {
-    return std::ranges::any_of(places, [&](const PixelBox& box) {
-        return box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
-    });
+    return std::ranges::any_of(places, [&](const PixelBox& box) { return box.holds(x, y); });
 }
 
 bool differ_at(const Image& before, const Image& after, int x, int y) {
@@ -240,8 +238,7 @@ bool is_read_at(const PixelBox& place, std::string words, std::span<const Printe
     for (const PrintedLine& line : lines) {
         for (const PrintedLetter& letter : line.letters) {
             const PixelBox& box = letter.box;
-            const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
-            if (!is_within({&place, 1}, x, y)) continue;
+            if (!place.holds_middle_of(box)) continue;
             int darkest = 255, lightest = 0;
             for (int at_y = std::max(box.top, 0);
                  at_y <= std::min(box.bottom, static_cast<int>(page.height) - 1); ++at_y) {
@@ -289,8 +286,7 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
             }
             PrintedLine& line = lines.back();
             if (const NormRect* box = visible_box(character)) {
-                line.letters.push_back(
-                    {pixels_of(*box, width, height), character.code, line.text.size()});
+                line.letters.push_back({pixels_of(*box, width, height), character.code});
             }
             append_utf8(line.text, character.code);
         }
@@ -305,9 +301,7 @@ bool lie_on_print(std::span<const PixelBox> places, std::span<const PrintedLine>
         PixelBox print{INT_MAX, INT_MAX, -1, -1};
         for (const PrintedLine& line : lines) {
             for (const PrintedLetter& letter : line.letters) {
-                const int x = (letter.box.left + letter.box.right) / 2;
-                const int y = (letter.box.top + letter.box.bottom) / 2;
-                if (is_within({&place, 1}, x, y)) print = print.united(letter.box);
+                if (place.holds_middle_of(letter.box)) print = print.united(letter.box);
             }
         }
         const int gap = std::min(place.width(), place.height()) / 2;
@@ -535,16 +529,15 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     mark_differences(part, later, places, false);
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
-    morvel::HarmToPart harm = harm_done(part);
+    morvel::PageHarm result = harm_done(part);
+    result.page = page, result.revision = revision;
     const auto marks_words = [](const LaterPlace& place) { return !place.words.empty(); };
     if (std::ranges::any_of(later, marks_words)) {
         // They lie on words by their nature: nobody has to be told with which.
         mark_differences(part, later, places, true);
-        harm.harm = harm_done(part).harm;
+        result.harm = harm_done(part).harm;
     }
-    if (has_come_out) harm.harm = Harm::Changed;
-    morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines),
-                            std::move(harm.labels)};
+    if (has_come_out) result.harm = Harm::Changed;
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
     part.before = seen;

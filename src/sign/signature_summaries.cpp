@@ -25,49 +25,30 @@ std::optional<cert::CertificateInfo> signer_of(const pdfobj::Document& document,
 
 }  // namespace
 
-std::vector<SignatureSummary> load_signature_summaries(const SignedFile& file) {
-    std::vector<SignatureSummary> summaries;
+void write_signature_summaries(JsonWriter& json, const SignedFile& file) {
+    json.begin_array();
     try {
         const pdfobj::Document document =
             pdfobj::Document::open(file.bytes, {.password = file.password});
+        int place = 0;
         for (const auto& signature : morvel::inspect_signatures(document).signatures) {
-            const std::string place = std::to_string(summaries.size() + 1);
-            SignatureSummary summary;
-            summary.field_name = signature.field_name.value_or("Signature " + place);
-            summary.signer_name = signature.signer_name;
-            summary.signing_time = signature.signing_time;
-            summary.reason = signature.reason;
-            summary.location = signature.location;
-            summary.contact_info = signature.contact_info;
-            summary.sub_filter = signature.subfilter;
-            if (const auto signer = signer_of(document, signature)) {
-                summary.signer_common_name = signer->subject_common_name;
-                summary.signer_subject = signer->subject;
-                summary.signer_issuer = signer->issuer;
-            }
-            summaries.push_back(std::move(summary));
+            const std::string title = "Signature " + std::to_string(++place);
+            const auto signer = signer_of(document, signature);
+            json.begin_object();
+            json.key("fieldName").value(signature.field_name.value_or(title));
+            json.key("signerName").value(signature.signer_name);
+            json.key("signerCommonName").value(signer ? signer->subject_common_name : std::nullopt);
+            json.key("signerSubject").value(signer ? std::optional(signer->subject) : std::nullopt);
+            json.key("signerIssuer").value(signer ? std::optional(signer->issuer) : std::nullopt);
+            json.key("signingTime").value(signature.signing_time);
+            json.key("reason").value(signature.reason);
+            json.key("location").value(signature.location);
+            json.key("contactInfo").value(signature.contact_info);
+            json.key("subFilter").value(signature.subfilter);
+            json.end_object();
         }
     } catch (const pdfobj::PdfError&) {
-        return {};
-    }
-    return summaries;
-}
-
-void write_signature_summaries(JsonWriter& json, const std::vector<SignatureSummary>& signatures) {
-    json.begin_array();
-    for (const SignatureSummary& signature : signatures) {
-        json.begin_object();
-        json.key("fieldName").value(signature.field_name);
-        json.key("signerName").value(signature.signer_name);
-        json.key("signerCommonName").value(signature.signer_common_name);
-        json.key("signerSubject").value(signature.signer_subject);
-        json.key("signerIssuer").value(signature.signer_issuer);
-        json.key("signingTime").value(signature.signing_time);
-        json.key("reason").value(signature.reason);
-        json.key("location").value(signature.location);
-        json.key("contactInfo").value(signature.contact_info);
-        json.key("subFilter").value(signature.sub_filter);
-        json.end_object();
+        // Nobody can tell who has signed it.
     }
     json.end_array();
 }

@@ -7,6 +7,7 @@
 #include "morvel/inspect/signature_inventory.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
+#include "portal_signing/signing_choices.h"
 
 namespace orvan::sign {
 
@@ -20,8 +21,8 @@ NormRect cut_off_at_edges(const NormRect& rect) {
 
 }  // namespace
 
-std::vector<SignatureWidget> list_signature_widgets(const SignedFile& file) {
-    std::vector<SignatureWidget> widgets;
+void write_signature_widgets(JsonWriter& json, const SignedFile& file) {
+    json.begin_array();
     try {
         const pdfobj::Document document =
             pdfobj::Document::open(file.bytes, {.password = file.password});
@@ -34,27 +35,17 @@ std::vector<SignatureWidget> list_signature_widgets(const SignedFile& file) {
             const auto [x1, y1, x2, y2] = *signature.rect;
             const NormRect rect = pdfobj::pdf_rect_to_norm(
                 pdfobj::displayed_visible_frame(pages[page]), {x1, y1, x2, y2});
-            widgets.push_back({*signature.field_name,
-                               {page, cut_off_at_edges(rect)},
-                               &signature != &signatures.front()});
+            json.begin_object();
+            json.key("fieldName").value(*signature.field_name);
+            json.key("page").value(page);
+            write_signature_rect(json.key("rect"), {page, cut_off_at_edges(rect)});
+            json.key("visible").value(true);
+            json.key("isLater").value(&signature != &signatures.front());
+            json.end_object();
         }
     } catch (const pdfobj::PdfError& error) {
         throw AppError(std::string("Could not inspect signatures: failed to parse PDF: ") +
                        error.what());
-    }
-    return widgets;
-}
-
-void write_signature_widgets(JsonWriter& json, const std::vector<SignatureWidget>& widgets) {
-    json.begin_array();
-    for (const SignatureWidget& widget : widgets) {
-        json.begin_object();
-        json.key("fieldName").value(widget.field_name);
-        json.key("page").value(widget.rect.page);
-        write_signature_rect(json.key("rect"), widget.rect);
-        json.key("visible").value(true);
-        json.key("isLater").value(widget.is_later);
-        json.end_object();
     }
     json.end_array();
 }

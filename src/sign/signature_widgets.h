@@ -1,23 +1,12 @@
 #pragma once
 
-#include <string>
-#include <vector>
-
-#include "portal_signing/signing_choices.h"
+#include "base/json_writer.h"
 #include "signed_file.h"
 
 namespace orvan::sign {
 
-// Where a signature can be seen.
-struct SignatureWidget {
-    std::string field_name;
-    SignatureRect rect;     // cut off at the page's edges
-    bool is_later = false;  // than the first signature, seen or not
-};
-
-// Invisible signatures have none. Throws AppError.
-std::vector<SignatureWidget> list_signature_widgets(const SignedFile& file);
-
-void write_signature_widgets(JsonWriter& json, const std::vector<SignatureWidget>& widgets);
+// Where each signature can be seen, and whether it is later than the first one, seen or not.
+// Invisible ones have no place. Throws AppError.
+void write_signature_widgets(JsonWriter& json, const SignedFile& file);
 
 }  // namespace orvan::sign

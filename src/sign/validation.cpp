@@ -40,28 +40,18 @@ Checked check(const SignedFile& file, const TrustListSnapshot* trust_list) {
     return checked;
 }
 
-std::string_view validity_of(morvel::SignatureStatus status) {
-    switch (status) {
-        case morvel::SignatureStatus::Indeterminate:
-            return "unknown";
-        case morvel::SignatureStatus::Invalid:
-            return "invalidDigest";
-        default:
-            return "valid";
-    }
-}
+using Word = std::optional<std::string_view>;
 
-std::optional<std::string_view> text_of(morvel::CmsOutcome::Obstacle obstacle) {
-    switch (obstacle) {
-        case morvel::CmsOutcome::Obstacle::NoCertificate:
-            return "certificateIsMissing";
-        case morvel::CmsOutcome::Obstacle::UnknownAlgorithm:
-            return "methodIsUnknown";
-        case morvel::CmsOutcome::Obstacle::UnsignedPart:
-            return "partIsUnsigned";
-        default:
-            return std::nullopt;
-    }
+// In the order of the values that they stand for.
+constexpr std::string_view validities[] = {"valid", "valid", "invalidDigest", "unknown"};
+constexpr Word obstacles[] = {std::nullopt, "certificateIsMissing", "methodIsUnknown",
+                              "partIsUnsigned"};
+constexpr Word levels[] = {"B-B", "B-T", "B-LT", "B-LTA", std::nullopt, std::nullopt};
+constexpr std::string_view services[] = {"granted", "withdrawn", "unknown", "unsupportedForeign"};
+constexpr std::string_view revocations[] = {"valid", "revoked", "invalid", "indeterminate"};
+
+auto word_for(const auto& words, auto value) {
+    return words[static_cast<std::size_t>(value)];
 }
 
 // What the signer's certificate was, by the signature's own account, when it was used.
@@ -73,21 +63,6 @@ std::optional<std::string_view> flaw_of(const SignatureVerification& verificatio
             return "notYetValid";
         default:
             if (verification.is_signer_exchangeable) return "exchangeable";
-            return std::nullopt;
-    }
-}
-
-std::optional<std::string_view> text_of(morvel::PadesLevel level) {
-    switch (level) {
-        case morvel::PadesLevel::BaselineB:
-            return "B-B";
-        case morvel::PadesLevel::BaselineT:
-            return "B-T";
-        case morvel::PadesLevel::BaselineLt:
-            return "B-LT";
-        case morvel::PadesLevel::BaselineLta:
-            return "B-LTA";
-        default:
             return std::nullopt;
     }
 }
@@ -117,20 +92,14 @@ std::string_view source_of(const morvel::RevocationStatus& revocation) {
 }
 
 void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) {
-    constexpr std::string_view services[] = {"granted", "withdrawn", "unknown",
-                                             "unsupportedForeign"};
-    constexpr std::string_view revocations[] = {"valid", "revoked", "invalid", "indeterminate"};
-    const auto text = [](const auto& texts, auto value) {
-        return texts[static_cast<std::size_t>(value)];
-    };
     const QualificationMessage message = select_qualification_message(outcome);
     json.key("qualifiedStatus").value(message.status);
     json.key("qualifiedMessageKey")
         .value("validation.qualified.message." + std::string(message.key_suffix));
     json.key("trustListSequence").value(outcome.trust_list_sequence);
-    json.key("serviceStatus").value(text(services, outcome.service_status));
+    json.key("serviceStatus").value(word_for(services, outcome.service_status));
     json.key("serviceIdentity").value(outcome.service_identity);
-    json.key("revocationStatus").value(text(revocations, outcome.revocation.kind));
+    json.key("revocationStatus").value(word_for(revocations, outcome.revocation.kind));
     json.key("revocationSource").value(source_of(outcome.revocation));
 }
 
@@ -176,7 +145,7 @@ SignatureValidation validate_signature(const SignedFile& file, const std::string
 void write_validation_report(JsonWriter& json, const SignatureValidation& signature) {
     const SignatureVerification& verification = signature.verification;
     const morvel::InspectedSignature& inspected = signature.inspected;
-    const std::string_view validity = validity_of(verification.status);
+    const std::string_view validity = word_for(validities, verification.status);
     const bool covers_whole_document = verification.covers_latest_revision == Answer::NotDetermined
                                            ? verification.covers_whole_file
                                            : verification.covers_latest_revision == Answer::Yes;
@@ -194,11 +163,11 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("trustStatus").value(verification.trusted ? "trusted" : "notEvaluated");
     json.key("documentIntact").value(validity == "valid" && !verification.modified_after_signing);
     json.key("coversWholeDocument").value(covers_whole_document);
-    json.key("obstacle").value(text_of(verification.cms_check.obstacle));
+    json.key("obstacle").value(word_for(obstacles, verification.cms_check.obstacle));
     json.key("certificateFlaw").value(flaw_of(verification));
     json.key("message").value(verification.summary);
     json.key("subFilter").value(inspected.subfilter);
-    json.key("padesLevel").value(text_of(verification.pades_level));
+    json.key("padesLevel").value(word_for(levels, verification.pades_level));
     json.key("timestamp").value(verification.timestamp_time_text);
     write_qualification(json, signature.qualification);
     json.key("fieldLocked").value(inspected.field_lock == "all");

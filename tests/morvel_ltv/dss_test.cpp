@@ -50,8 +50,8 @@ TEST(WriteDssUpdate, AddsAStoreThatLeavesSignaturesGood) {
 
     const SignatureEnd signature{pdf->size(), false};
     const RevisionAnalysis analysis = analyze_revisions(updated, {&signature, 1});
-    EXPECT_TRUE(analysis.revisions.at(1).changes_allowed) << analysis.revisions[1].objection;
-    EXPECT_TRUE(analysis.revisions[1].only_preserves);
+    EXPECT_EQ(analysis.revisions.at(1).objection, "");
+    EXPECT_TRUE(analysis.revisions[1].deeds.empty());
 
     const orvan::TempFolder folder;
     orvan::write_file(folder / "a.pdf", *updated);

@@ -254,9 +254,8 @@ TEST(AnalyzeRevisions, AllowsOnlyHarmlessChanges) {
 
         const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
         ASSERT_EQ(analysis.revisions.size(), 2u) << change.name;
-        EXPECT_EQ(analysis.revisions[1].changes_allowed, change.allowed)
+        EXPECT_EQ(changes_after(analysis, signatures[0].end_offset).suspicious, !change.allowed)
             << change.name << ": " << analysis.revisions[1].objection;
-        EXPECT_EQ(changes_after(analysis, signatures[0].end_offset).suspicious, !change.allowed);
         EXPECT_FALSE(changes_after(analysis, file.size()).suspicious);
     }
 }
@@ -398,6 +397,15 @@ TEST(AnalyzeRevisions, CommentsMayBeCorrectedAndTakenBackWhereTheyAreOpen) {
         const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
         EXPECT_FALSE(changes_after(analysis, first, commenting).suspicious);
         EXPECT_TRUE(changes_after(analysis, second).suspicious);
+
+        // Nothing else may come along with that.
+        PdfHistory other = signed_file();
+        other.update({{{3, page}, {30, note + "(yes)>>"}}});
+        Update with_more = update;
+        with_more.objects[4] = other_text;
+        other.update(with_more);
+        const RevisionAnalysis changed = analyze_revisions(other.bytes(), {signatures, 1});
+        EXPECT_TRUE(changes_after(changed, first, commenting).suspicious);
     }
 }
 
@@ -433,8 +441,8 @@ TEST(AnalyzeRevisions, RecognisesAnUpdateThatOnlyAddsValidationData) {
     const SignatureEnd signature{file.size(), false};
     file.update({{{1, catalog + "/Extensions<<>>>>"}}});
     const RevisionAnalysis analysis = analyze_revisions(file.bytes(), {&signature, 1});
-    EXPECT_TRUE(analysis.revisions[1].changes_allowed);
-    EXPECT_TRUE(analysis.revisions[1].only_preserves);
+    EXPECT_EQ(analysis.revisions[1].objection, "");
+    EXPECT_TRUE(analysis.revisions[1].deeds.empty());
 }
 
 // Signers differ in whether the line break behind the marker is signed.

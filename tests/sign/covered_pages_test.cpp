@@ -505,7 +505,7 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
              Case{"a tick in a box",
                   "300 400 18 18 re S BT /F1 12 Tf 330 405 Td (I agree) Tj ET",
                   "2 w 2 9 m 7 2 l 17 17 l S",
-                  Kind::Touch,
+                  Kind::Signature,
                   {"I agree"}},
              Case{"an amount in the next cell",
                   "200 400 90 20 re 290 400 90 20 re S BT /F1 12 Tf 210 405 Td (Total) Tj ET",
@@ -817,6 +817,14 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                   "/FT/Ch/Opt[(one)]/AP<</N 60 0 R>>", "/FT/Ch/Opt[(one)]/V(one)/AP<</N 61 0 R>>"},
              Case{"words in a field without a value", beside_text, "/FT/Tx/AP<</N 60 0 R>>",
                   "/FT/Tx/V(one)/AP<</N 61 0 R>>"},
+             Case{"a chosen line that says more", beside_text, "/FT/Ch/Opt[(one)]/AP<</N 70 0 R>>",
+                  "/FT/Ch/Opt[(one)]/V(one)/AP<</N 72 0 R>>"},
+             Case{"where to sign", beside_text, "/FT/Sig/AP<</N 60 0 R>>",
+                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>", morvel::Harm::Added},
+             Case{"the end of a sentence where to sign", "161 690 261 725",
+                  "/FT/Sig/AP<</N 60 0 R>>", "/FT/Sig/V<<>>/AP<</N 64 0 R>>"},
+             Case{"an amount where to sign", beside_text, "/FT/Sig/AP<</N 65 0 R>>",
+                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
              Case{"a chosen line of a list", beside_text, "/FT/Ch/Opt[(one)]/AP<</N 70 0 R>>",
                   "/FT/Ch/Opt[(one)]/V(one)/AP<</N 71 0 R>>", morvel::Harm::Added},
              Case{"words that vanish", beside_text, "/FT/Tx/AP<</N 60 0 R>>",
@@ -875,6 +883,7 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                       {68, drawn("BT /F1 9 Tf 12 20 Td (nine) Tj 0 -12 Td (one) Tj ET")},
                       {70, drawn("0 0 0 0 re f BT /F1 12 Tf 2 6 Td (one) Tj ET")},
                       {71, drawn("0 0 100 35 re f 1 g BT /F1 12 Tf 2 6 Td (one) Tj ET")},
+                      {72, drawn("0 0 100 35 re f 1 g BT /F1 12 Tf 2 6 Td (ones) Tj ET")},
                       {69, drawn("1 g BT /F1 12 Tf 2 22 Td (nine) Tj 0 g 0 -14 Td (one) Tj ET")}}});
         const std::size_t length = file.bytes()->size();
         file.update({{{50, field(test.filled)}}});

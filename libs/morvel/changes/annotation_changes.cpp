@@ -8,6 +8,7 @@
 #include "parts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/widgets.h"
 
@@ -15,14 +16,9 @@ namespace morvel {
 
 using orvan::pdfobj::id_of;
 using orvan::pdfobj::inherited;
+using orvan::pdfobj::values_under;
 
 namespace {
-
-bool has_room(QPDFObjectHandle box) {
-    constexpr double least_side = 0.001;
-    const auto rect = orvan::pdfobj::read_rect(box);
-    return rect && std::abs(rect->width()) > least_side && std::abs(rect->height()) > least_side;
-}
 
 std::string title_of(QPDFObjectHandle field) {
     return "the field " + quoted_name(field_name(field));
@@ -51,9 +47,8 @@ bool belongs_to_form(QPDFObjectHandle annotation) {
 
 // Not just a group of others.
 bool is_last_of_its_name(QPDFObjectHandle field) {
-    QPDFObjectHandle kids = field.getKey("/Kids");
-    return !kids.isArray() || kids.getArrayNItems() == 0 ||
-           !kids.getArrayItem(0).getKeyIfDict("/T").isString();
+    const std::vector<QPDFObjectHandle> kids = values_under(field, "/Kids");
+    return kids.empty() || !QPDFObjectHandle(kids[0]).getKeyIfDict("/T").isString();
 }
 
 // Far beyond any paper some viewers cut numbers down until they lie on the page again.
@@ -84,8 +79,11 @@ bool is_well_formed(QPDFObjectHandle annotation) {
 
 // Shows nothing, though others may find it on the page.
 bool takes_no_room(QPDFObjectHandle annotation) {
-    return !has_room(annotation.getKey("/Rect")) && !annotation.hasKey("/Kids") &&
-           has_blank_look(annotation);
+    constexpr double least_side = 0.001;
+    const auto rect = orvan::pdfobj::read_rect(annotation.getKey("/Rect"));
+    const bool has_room =
+        rect && std::min(std::abs(rect->width()), std::abs(rect->height())) > least_side;
+    return !has_room && !annotation.hasKey("/Kids") && has_blank_look(annotation);
 }
 
 // Left by a reader for others, and known to all viewers as that.
@@ -94,9 +92,8 @@ bool is_comment(QPDFObjectHandle annotation) {
                                              "/Squiggly", "/StrikeOut", "/Line",      "/Square",
                                              "/Circle",   "/Polygon",   "/PolyLine",  "/Ink",
                                              "/Stamp",    "/Caret",     "/Popup"};
-    QPDFObjectHandle subtype = annotation.getKey("/Subtype");
-    return annotation.isIndirect() && !belongs_to_form(annotation) && subtype.isName() &&
-           kinds.contains(subtype.getName());
+    return annotation.isIndirect() && !belongs_to_form(annotation) &&
+           kinds.contains(annotation.getKey("/Subtype").unparseResolved());
 }
 
 // A field of a form, with nothing in it that some viewer may know and we do not. One that no page
@@ -149,17 +146,11 @@ std::set<orvan::pdfobj::ObjectId> AnnotationJudge::with_widgets(
     for (const ObjectId id : fields) {
         if (id == ObjectId()) continue;
         ids.insert(id);
-        QPDFObjectHandle kids = after_.object(id).getKeyIfDict("/Kids");
-        if (!kids.isArray()) continue;
-        for (const QPDFObjectHandle& kid : kids.getArrayAsVector()) {
+        for (const QPDFObjectHandle& kid : values_under(after_.object(id), "/Kids")) {
             if (kid.isIndirect() && is_pure_widget(kid)) ids.insert(id_of(kid));
         }
     }
     return ids;
-}
-
-bool AnnotationJudge::is_own(QPDFObjectHandle annotation) const {
-    return belongs_to(own_, annotation);
 }
 
 bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
@@ -173,27 +164,23 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
         const bool was_signed = !before_.object(id_of(annotation)).isNull() &&
                                 !revision_.comments.contains(id_of(annotation));
         if (is_by_an_authority() || was_signed) return false;
-        revision_.only_preserves = false;
         comments_.insert(id_of(annotation));
         return true;
     }
     if (!is_known_kind(annotation)) return false;
-    const bool is_own = this->is_own(annotation);
+    const bool is_own = belongs_to(own_, annotation);
     const bool is_seen = !is_unseen_annotation(annotation) && !takes_no_room(annotation);
     if (!is_seen && is_own) return true;
     if (is_by_an_authority()) return false;
-    revision_.only_preserves = false;
+    revision_.deeds.push_back({title_of(annotation) + " came", Liberty::None, true});
+    if (annotation.hasKey("/Rect")) revision_.deeds.back().field = field_name(annotation);
     // Viewers take all fields of one name for one field, and show the value of any of them.
     if (annotation.hasKey("/T")) new_names_.insert(field_name(annotation));
     // Notes and frames can stand below a signature field too, and viewers draw those.
     const bool is_place_for_others = is_signature_field(annotation) && has_blank_look(annotation) &&
                                      !annotation.hasKey("/MK") && !annotation.hasKey("/V");
     if (is_place_for_others && is_seen) places_.insert(id_of(annotation));
-    if (is_place_for_others || (is_own && is_by_a_person())) {
-        if (annotation.hasKey("/Rect")) revision_.new_fields.push_back(field_name(annotation));
-        if (!is_by_a_person()) revision_.unsigned_place = title_of(annotation) + " came";
-        return true;
-    }
+    if (is_place_for_others || (is_own && is_by_a_person())) return true;
     QPDFObjectHandle kids = annotation.getKey("/Kids");
     return !annotation.hasKey("/Subtype") && kids.isArray() &&
            std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {
@@ -203,9 +190,8 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
 
 bool AnnotationJudge::may_correct(ObjectId annotation) {
     if (is_by_an_authority() || !revision_.comments.contains(annotation)) return false;
-    revision_.only_preserves = false;
     comments_.insert(annotation);
-    revision_.object_to("a comment was changed", Liberty::Comment);
+    revision_.deeds.push_back({"a comment was changed", Liberty::Comment});
     return true;
 }
 
@@ -213,22 +199,19 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
     if (filled_.contains(id)) return true;
     QPDFObjectHandle field = before_.object(id);
     if (!field.isDictionary() || (is_filled_in(field) && !has_preset_value(field))) return false;
-    const bool is_own = this->is_own(field);
+    const bool is_own = belongs_to(own_, field);
     if (is_signature_field(field) && !is_own) return false;
     if (is_by_an_authority()) {
         return is_own && has_blank_look(field) && has_blank_look(after_.object(id));
     }
-    fill_in(title_of(field) + " was changed");
-    revision_.filled_fields.push_back({field_name(field), !is_own});
+    revision_.deeds.push_back(
+        {title_of(field) + " was changed", Liberty::FillIn, true, field_name(field), !is_own});
     filled_.insert(id);
     return true;
 }
 
-bool AnnotationJudge::fill_in(const std::string& what) {
-    if (is_by_an_authority()) return true;
-    revision_.only_preserves = false;
-    if (!is_by_a_person() && revision_.unsigned_filling.empty()) revision_.unsigned_filling = what;
-    return true;
+void AnnotationJudge::fill_in(const std::string& what) {
+    if (!is_by_an_authority()) revision_.deeds.push_back({what, Liberty::FillIn, true});
 }
 
 void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
@@ -247,7 +230,7 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
             })) {
             revision_.object_to("another field came for " + quoted_name(name));
         }
-        if (inherits_from(filled_, field) && !is_own(field) && is_filled_in(field) &&
+        if (inherits_from(filled_, field) && !belongs_to(own_, field) && is_filled_in(field) &&
             !has_preset_value(field)) {
             revision_.object_to("the field " + quoted_name(name) + " was changed");
         }
@@ -267,7 +250,9 @@ void AnnotationJudge::note_drawn_pages() {
             if (comments_.contains(id_of(annotation))) {
                 if (!is_unseen_annotation(annotation))
                     drawn_page.looks.push_back({id_of(annotation), true});
-                revision_.note_comment(drawn_page.page);
+                revision_.deeds.push_back(
+                    {"a comment came to page " + std::to_string(index), Liberty::Comment});
+                revision_.commented_pages.insert(drawn_page.page);
                 continue;
             }
             if (places_.contains(id_of(annotation)))  // which viewers show in a colour of theirs
@@ -278,7 +263,8 @@ void AnnotationJudge::note_drawn_pages() {
                 revision_.object_to("the size of " + title_of(annotation) +
                                     " depends on how the page is shown");
             }
-            if (is_own(annotation) && ++signature_count > revision_.signed_fields.size()) {
+            if (belongs_to(own_, annotation) &&
+                ++signature_count > revision_.signed_fields.size()) {
                 revision_.object_to("the signature " + quoted_name(field_name(annotation)) +
                                     " stands in several places");
             }
@@ -292,8 +278,8 @@ void AnnotationJudge::note_drawn_pages() {
     }
     for (const ObjectId id : filled_) {
         QPDFObjectHandle field = before_.object(id);
-        if (!is_filled_in(field)) continue;
-        revision_.object_to(title_of(field) + " was changed", Liberty::FillIn);
+        if (is_filled_in(field))
+            revision_.deeds.push_back({title_of(field) + " was changed", Liberty::FillIn});
     }
 }
 

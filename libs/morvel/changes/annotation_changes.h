@@ -29,15 +29,12 @@ class AnnotationJudge {
     // For the annotations of a page and for the fields of a form.
     bool may_add(QPDFObjectHandle annotation, int depth = 0);
 
-    // A field of the revision's signatures.
-    bool is_own(QPDFObjectHandle annotation) const;
-
     // A comment that came after the first signature, where comments are left open to everybody:
     // they can be corrected and taken back.
     bool may_correct(orvan::pdfobj::ObjectId annotation);
 
-    // For what filling in a form takes besides the fields. Always true.
-    bool fill_in(const std::string& what);
+    // For what filling in a form takes besides the fields.
+    void fill_in(const std::string& what);
 
     // `field` is a field or one of its widgets. For a change of its value or look.
     bool may_fill_in(orvan::pdfobj::ObjectId field);

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/text_string.h"
 
 namespace morvel {
+
+using orvan::pdfobj::values_under;
 
 namespace {
 
@@ -13,19 +16,13 @@ ChangeLimits::FieldLock read_field_lock(QPDFObjectHandle parameters) {
     QPDFObjectHandle action = parameters.getKey("/Action");
     // Without a readable list nothing can be left open.
     lock.all_but = !action.isNameAndEquals("/Include");
-    QPDFObjectHandle fields = parameters.getKey("/Fields");
-    if (action.isNameAndEquals("/All") || !fields.isArray()) return lock;
-    for (QPDFObjectHandle field : fields.getArrayAsVector()) {
+    if (action.isNameAndEquals("/All")) return lock;
+    for (QPDFObjectHandle field : values_under(parameters, "/Fields")) {
         if (field.isString()) {
             lock.fields.push_back(orvan::pdfobj::decode_text(field.getStringValue()));
         }
     }
     return lock;
-}
-
-// 1 forbids all changes, 2 leaves filling in to everybody, 3 comments as well.
-double level_of(QPDFObjectHandle parameters) {
-    return orvan::pdfobj::number_of(parameters.getKey("/P")).value_or(2);
 }
 
 }  // namespace
@@ -44,20 +41,18 @@ bool ChangeLimits::locks_field(const std::string& name) const {
 
 ChangeLimits read_change_limits(QPDFObjectHandle signature) {
     ChangeLimits limits;
-    QPDFObjectHandle references = signature.getKey("/Reference");
-    if (!references.isArray()) return limits;
-    for (QPDFObjectHandle reference : references.getArrayAsVector()) {
-        if (!reference.isDictionary()) continue;
-        QPDFObjectHandle method = reference.getKey("/TransformMethod");
-        QPDFObjectHandle parameters = reference.getKey("/TransformParams");
+    for (QPDFObjectHandle reference : values_under(signature, "/Reference")) {
+        QPDFObjectHandle method = reference.getKeyIfDict("/TransformMethod");
+        QPDFObjectHandle parameters = reference.getKeyIfDict("/TransformParams");
         if (!parameters.isDictionary()) parameters = QPDFObjectHandle::newDictionary();
+        // 1 forbids all changes, 2 leaves filling in to everybody, 3 comments as well.
+        const double level = orvan::pdfobj::number_of(parameters.getKey("/P")).value_or(2);
         if (method.isNameAndEquals("/DocMDP")) {
-            const double level = level_of(parameters);
             if (level == 1) limits.no_changes = true;
             if (level != 1) limits.liberty = level == 3 ? Liberty::Comment : Liberty::FillIn;
         } else if (method.isNameAndEquals("/FieldMDP")) {
             limits.locks.push_back(read_field_lock(parameters));
-            limits.no_changes |= level_of(parameters) == 1;
+            limits.no_changes |= level == 1;
         }
     }
     return limits;

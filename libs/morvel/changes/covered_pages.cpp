@@ -11,30 +11,24 @@ namespace morvel {
 namespace {
 
 // The same file is judged several times: when it is opened, before it is signed, and on demand.
-class KnownAnswers {
-  public:
-    template <typename Find>
-    std::optional<PageComparison> find_or(const Bytes& question, const Find& find) {
-        {
-            const std::lock_guard lock(mutex_);
-            const auto known = answers_.find(question);
-            if (known != answers_.end()) return known->second;
-        }
-        std::optional<PageComparison> answer = find();
-        // What was not looked at for lack of time may be next time.
-        if (!answer || answer->compared_count < answer->page_count) return answer;
-        const std::lock_guard lock(mutex_);
-        if (answers_.size() == most_answers) answers_.clear();
-        answers_.emplace(question, *answer);
-        return answer;
+template <typename Find>
+std::optional<PageComparison> known_or(const Bytes& question, const Find& find) {
+    constexpr std::size_t most_answers = 1'000;
+    static std::mutex mutex;
+    static std::map<Bytes, PageComparison> answers;
+    {
+        const std::lock_guard lock(mutex);
+        const auto known = answers.find(question);
+        if (known != answers.end()) return known->second;
     }
-
-  private:
-    static constexpr std::size_t most_answers = 1'000;
-
-    std::mutex mutex_;
-    std::map<Bytes, PageComparison> answers_;
-};
+    const std::optional<PageComparison> answer = find();
+    // What was not looked at for lack of time may be next time.
+    if (!answer || answer->compared_count < answer->page_count) return answer;
+    const std::lock_guard lock(mutex);
+    if (answers.size() == most_answers) answers.clear();
+    answers.emplace(question, *answer);
+    return answer;
+}
 
 // What came to each page since, and with which revision.
 std::vector<DrawnPage> later_looks(std::span<const RevisionInfo> revisions,
@@ -96,7 +90,6 @@ std::optional<PageComparison> compare_with_known(
 std::vector<std::optional<PageComparison>> compare_pages(
     orvan::ByteView pdf, const RevisionAnalysis& analysis,
     std::span<const std::size_t> signed_revisions, const PageComparer& comparer) {
-    static KnownAnswers known;
     std::vector<std::optional<PageComparison>> result;
     std::vector<std::vector<DrawnPage>> asked;  // of each
     Bytes whole;
@@ -116,7 +109,7 @@ std::vector<std::optional<PageComparison>> compare_pages(
                 for (const LaterLook& look : page.looks)
                     orvan::pack(question, look.is_foreseen);
             }
-            result.push_back(known.find_or(question, [&] {
+            result.push_back(known_or(question, [&] {
                 return compare_with_known(later, earlier, result, [&](const auto& pages) {
                     return comparer(length, pages, earlier.empty());
                 });

@@ -160,9 +160,8 @@ std::optional<FileEnd> read_file_end(std::string_view file) {
     cursor.take("startxref");
     if (!take_gap(cursor)) return std::nullopt;
     const auto startxref = take_short_number(cursor);
-    if (!startxref || !is_plain_gap(cursor.take_white_space()) || cursor.rest() != "%%EOF") {
+    if (!startxref || !is_plain_gap(cursor.take_white_space()) || cursor.rest() != "%%EOF")
         return std::nullopt;
-    }
     return FileEnd{begin, *startxref};
 }
 

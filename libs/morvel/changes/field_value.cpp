@@ -24,21 +24,12 @@ bool has_flag(QPDFObjectHandle field, int bit) {
     return flags.isInteger() && (flags.getIntValue() >> (bit - 1) & 1);
 }
 
-bool is_push_button(QPDFObjectHandle field) {
-    return has_flag(field, 17);
-}
-
-// A list that shows only what was chosen.
-bool is_combo(QPDFObjectHandle field) {
-    return has_flag(field, 18);
-}
-
-bool is_blank(const std::string& text) {
-    return text.find_first_not_of(std::string_view("\0\t\n\f\r ", 6)) == text.npos;
-}
+constexpr int push_button = 17, drop_down = 18;  // which shows only what was chosen
 
 bool says_something(QPDFObjectHandle value) {
-    if (value.isString()) return !is_blank(value.getUTF8Value());
+    constexpr std::string_view blanks("\0\t\n\f\r ", 6);
+    if (value.isString())
+        return value.getUTF8Value().find_first_not_of(blanks) != std::string::npos;
     if (value.isName()) return value.getName() != "/Off";
     if (value.isArray()) return value.getArrayNItems() > 0;
     return !value.isNull();
@@ -70,14 +61,7 @@ std::string quoted_name(std::string_view name) {
 bool is_filled_in(QPDFObjectHandle field) {
     if (has_value(field)) return true;
     return inherited(field, "/FT").isNameAndEquals("/Btn") &&
-           (is_push_button(field) || says_something(field.getKey("/AS")));
-}
-
-QPDFObjectHandle shown_look(QPDFObjectHandle widget) {
-    QPDFObjectHandle look = widget.getKeyIfDict("/AP").getKeyIfDict("/N");
-    if (!look.isDictionary()) return look;
-    QPDFObjectHandle state = widget.getKey("/AS");
-    return look.getKey(state.isName() ? state.getName() : "/Off");
+           (has_flag(field, push_button) || says_something(field.getKey("/AS")));
 }
 
 bool has_value(QPDFObjectHandle field) {
@@ -86,7 +70,7 @@ bool has_value(QPDFObjectHandle field) {
 
 bool has_preset_value(QPDFObjectHandle field) {
     if (!inherited(field, "/AA").getKeyIfDict("/C").isNull()) return true;
-    if (!is_combo(field)) return false;
+    if (!has_flag(field, drop_down)) return false;
     const auto value = orvan::pdfobj::pdf_object_text(inherited(field, "/V"));
     const auto options = orvan::pdfobj::read_field_options(field);
     return value == orvan::pdfobj::pdf_object_text(inherited(field, "/DV")) ||
@@ -95,7 +79,7 @@ bool has_preset_value(QPDFObjectHandle field) {
 
 bool says_other_than_its_value(QPDFObjectHandle widget) {
     QPDFObjectHandle value = inherited(widget, "/V"), type = inherited(widget, "/FT");
-    const bool is_list = type.isNameAndEquals("/Ch") && is_combo(widget);
+    const bool is_list = type.isNameAndEquals("/Ch") && has_flag(widget, drop_down);
     if ((!type.isNameAndEquals("/Tx") && !is_list) || value.isNull()) return false;
     if (!value.isString()) return true;
     std::string expected = orvan::pdfobj::decode_text(value.getStringValue());
@@ -124,14 +108,14 @@ bool says_other_than_its_value(QPDFObjectHandle widget) {
 }
 
 bool has_caption(QPDFObjectHandle widget) {
-    return is_push_button(widget) && widget.getKey("/MK").getKeyIfDict("/CA").isString();
+    return has_flag(widget, push_button) && widget.getKey("/MK").getKeyIfDict("/CA").isString();
 }
 
 bool shows_nothing_without_look(QPDFObjectHandle widget) {
     if (is_signature_field(widget)) return true;
     QPDFObjectHandle type = inherited(widget, "/FT");
     const bool shows_only_value =
-        type.isNameAndEquals("/Tx") || (type.isNameAndEquals("/Ch") && is_combo(widget));
+        type.isNameAndEquals("/Tx") || (type.isNameAndEquals("/Ch") && has_flag(widget, drop_down));
     return shows_only_value && !has_value(widget);
 }
 

@@ -35,9 +35,6 @@ bool has_caption(QPDFObjectHandle widget);
 // Viewers draw captions, lists of options and values; else there is nothing to draw.
 bool shows_nothing_without_look(QPDFObjectHandle widget);
 
-// The appearance of its present state; null when it has none.
-QPDFObjectHandle shown_look(QPDFObjectHandle widget);
-
 // Without an appearance, or with one that draws nothing.
 bool has_blank_look(QPDFObjectHandle widget);
 

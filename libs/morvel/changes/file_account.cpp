@@ -13,7 +13,6 @@
 namespace morvel {
 
 using orvan::pdfobj::Cursor;
-using orvan::pdfobj::find_possible_references;
 using orvan::pdfobj::is_digit;
 using orvan::pdfobj::is_name;
 using orvan::pdfobj::ObjectId;
@@ -30,6 +29,10 @@ std::string object_name(std::uint32_t number) {
     return "object " + std::to_string(number);
 }
 
+std::string doubt_about(std::uint32_t number) {
+    return object_name(number) + " can be read in several ways";
+}
+
 // For a /Length that is an object of its own.
 orvan::pdfobj::StreamLength lengths(std::string_view file, const RevisionObjects& stored) {
     return [file, &stored](std::uint32_t number) -> std::optional<std::uint64_t> {
@@ -38,6 +41,23 @@ orvan::pdfobj::StreamLength lengths(std::string_view file, const RevisionObjects
         const auto start = read_object_start(file, static_cast<std::size_t>(listed[0].offset));
         return start ? orvan::pdfobj::read_number(file, start->value) : std::nullopt;
     };
+}
+
+// The object's value as it stands there, with what follows in its place.
+std::string_view text_at(std::string_view file, std::size_t place, const RevisionObjects& stored) {
+    const auto object = read_raw_object(file, place, lengths(file, stored));
+    return object ? file.substr(object->value.begin, object->end - object->value.begin) : "";
+}
+
+std::string text_of(std::string_view file, const ParsedRevision& revision,
+                    const StoredObject& object) {
+    if (object.holder == 0)
+        return std::string(text_at(file, static_cast<std::size_t>(object.offset), revision.stored));
+    const PackedObjects packed(revision.document.object({object.holder, 0}));
+    const auto place = static_cast<std::size_t>(object.index);
+    if (place >= packed.objects().size()) return {};
+    const auto value = read_raw_value(packed.text(), packed.objects()[place].place);
+    return std::string(value ? packed.text().substr(value->begin, value->end - value->begin) : "");
 }
 
 // "%PDF-1.7". Readers count from there, from something like it, or from the first byte of the file.
@@ -50,10 +70,9 @@ bool has_plain_head(std::string_view file) {
 // For a table and for an object stream: viewers pass over what they cannot unpack.
 bool is_packed_plainly(const RawValue& dictionary) {
     return std::ranges::all_of(dictionary.entries, [](const orvan::pdfobj::RawEntry& entry) {
-        const auto is_one_of = [&](std::initializer_list<std::string_view> keys) {
-            return std::ranges::find(keys, entry.key) != keys.end();
-        };
-        if (is_one_of({"/Root", "/Info", "/Encrypt", "/ID", "/Extends"})) return true;
+        static const std::set<std::string_view> references{"/Root", "/Info", "/Encrypt", "/ID",
+                                                           "/Extends"};
+        if (references.contains(entry.key)) return true;
         if (entry.key == "/Filter") {
             return entry.value.find("/FlateDecode") != entry.value.npos &&
                    std::ranges::count(entry.value, '/') == 1;
@@ -62,30 +81,74 @@ bool is_packed_plainly(const RawValue& dictionary) {
     });
 }
 
+// An object that those who look for them find behind the place where these bytes list it, and which
+// says something else there. Old forms are full of copies that say the same.
+bool has_stray(std::string_view file, const ParsedRevision& revision) {
+    const RevisionObjects& listed = revision.stored;
+    const auto length_of = lengths(file, listed);
+    std::set<std::size_t> places;
+    for (const StoredObject& object : listed.all())
+        places.insert(static_cast<std::size_t>(object.offset));
+    std::unordered_map<std::uint32_t, std::size_t> found;  // the last of each number
+    std::size_t next = 0;
+    while (const auto possible = find_possible_object(file, next)) {
+        const std::size_t begin = possible->begin;
+        const auto start = read_object_start(file, begin);
+        if (start) found[start->id.number] = begin;
+        // One that breaks off must not be searched for its end through the whole file, as there can
+        // be very many; behind where it breaks off, anything may stand.
+        const auto limit = places.upper_bound(begin);
+        const auto object = read_raw_object(
+            file.substr(0, limit == places.end() ? file.size() : *limit), begin, length_of);
+        next = object ? object->end : possible->value;
+    }
+    return std::ranges::any_of(listed.all(), [&](const StoredObject& object) {
+        const auto last = found.find(object.number);
+        if (last == found.end() || last->second <= static_cast<std::size_t>(object.offset) ||
+            places.contains(last->second))
+            return false;
+        const std::string own = text_of(file, revision, object);
+        const std::string_view other = text_at(file, last->second, listed);
+        return !other.starts_with(own) || other.find("stream", own.size()) != other.npos;
+    });
+}
+
+// Where a table leads to something else, many readers look for all objects.
+bool stand_where_listed(std::string_view file, const RevisionObjects& listed) {
+    return std::ranges::all_of(listed.all(), [&](const StoredObject& object) {
+        const auto place =
+            orvan::pdfobj::skip_white_space(file, static_cast<std::size_t>(object.offset));
+        const auto start = read_object_start(file, place);
+        return start && start->begin == place &&
+               start->id.number == (object.holder == 0 ? object.number : object.holder);
+    });
+}
+
 class UpdateReview {
   public:
-    explicit UpdateReview(const Update& update)
-        : file_(update.file), begin_(update.begin), before_(update.before), after_(update.after) {}
+    UpdateReview(std::string_view file, std::size_t begin, const ParsedRevision& before,
+                 const ParsedRevision& after)
+        : file_(file), begin_(begin), before_(before), after_(after) {}
 
     std::string run(std::span<const std::uint32_t> revived) {
-        if (!has_plain_head(file_)) {
-            return "something stands before the document, so that readers look for its parts in "
-                   "different places";
-        }
+        expect(has_plain_head(file_), "something stands before the document");
         const auto former_end = read_file_end(file_.substr(0, begin_));
         const auto end = read_file_end(file_);
         auto table = end && end->startxref >= begin_ ? read_cross_references(file_, end->startxref)
                                                      : std::nullopt;
-        if (!former_end || !table) return "the update's table can be read in several ways";
-        table_ = std::move(*table);
-        check_table(end->begin, former_end->startxref);
-        check_rows();
-        check_objects();
+        if (table) table_ = std::move(*table);
+        expect(former_end && table && is_table_plain(end->begin, former_end->startxref),
+               "the update's table can be read in several ways");
+        if (doubt_.empty()) check_objects();
         if (doubt_.empty()) check_hiding_places();
         if (doubt_.empty()) check_places();
         if (doubt_.empty()) check_references();
-        for (const std::uint32_t number : revived)
-            check_revived_object(number);
+        // Whoever prepared the signed file may have written these for this moment.
+        for (const std::uint32_t number : revived) {
+            std::set<std::string> words = unclear_words(former_text(number), 0);
+            words.erase("null");
+            expect(words.empty(), doubt_about(number));
+        }
         return std::move(doubt_);
     }
 
@@ -99,27 +162,24 @@ class UpdateReview {
         return orvan::pdfobj::skip_white_space(file_, Cursor(file_, offset).at());
     }
 
-    void check_table(std::size_t startxref, std::uint64_t former_table) {
+    // Where two readers would not find the same rows, one of them looks for the objects itself.
+    bool is_table_plain(std::size_t startxref, std::uint64_t former_table) const {
         const RawValue& trailer = table_.trailer;
         const std::string_view behind = Cursor(file_, table_.end).take(startxref - table_.end);
-        expect(skip_space(file_, table_.end) == startxref && is_plain_comment(behind) &&
-                   is_packed_plainly(trailer) && agrees_with_second_table(),
-               "the update's table can be read in several ways");
         std::set<std::string> words = unclear_words(file_, trailer.begin);
         std::erase_if(words, [&](const std::string& word) {  // nobody follows other references
             return word.ends_with('R') &&
                    std::ranges::none_of(std::array{"/Root", "/Info", "/Encrypt", "/ID"},
                                         [&](const char* key) { return trailer.find(key) == word; });
         });
-        expect(std::ranges::includes(unclear_words(before_.document.trailer().unparse(), 0), words),
-               "the update's trailer can be read in several ways");
         const auto previous = trailer.number("/Prev");
-        expect(previous && start_at(*previous) == start_at(former_table),
-               "the update does not continue the document");
-        // Some readers then look for the objects themselves, and find older ones.
-        expect(table_.own_id || Cursor(file_, start_at(former_table)).sees("xref"),
-               "the update has an old table though the document has a new one");
-        expect(!can_start_quickly(), "the file can come to be read from its first table");
+        const bool is_next = previous && start_at(*previous) == start_at(former_table);
+        // Behind a newer kind, an old table leads some to older objects.
+        const bool is_as_new = table_.own_id || Cursor(file_, start_at(former_table)).sees("xref");
+        return skip_space(file_, table_.end) == startxref && is_plain_comment(behind) &&
+               is_packed_plainly(trailer) && agrees_with_second_table() && is_next && is_as_new &&
+               !can_start_quickly() && has_plain_rows() &&
+               std::ranges::includes(unclear_words(before_.document.trailer().unparse(), 0), words);
     }
 
     // A table can name a stream with rows of the same kind. Some readers look there first, some
@@ -146,29 +206,24 @@ class UpdateReview {
                !unclear_words(file_, first->value.begin).empty();
     }
 
-    void check_rows() {
+    bool has_plain_rows() const {
         constexpr std::uint64_t largest_size = 8'388'608;  // some do not believe in a larger one
+        const std::uint64_t size = table_.trailer.number("/Size").value_or(0);
         std::set<std::uint32_t> numbers;
         for (const auto& [number, kind, place, detail] : table_.rows) {
-            expect(numbers.insert(number).second, object_name(number) + " is listed twice");
+            if (number >= size || !numbers.insert(number).second) return false;
             if (kind != CrossReferences::Row::Kind::Free || number == 0) continue;
             // Programs count on when they take an object out. Some readers take another first row
             // for that of object 0, and some look for all objects when the stream that packed ones
             // lie in is gone.
             const auto former = before_.stored.find(number);
             const std::uint32_t last = former.empty() ? 0 : former[0].generation;
-            expect(detail <= last + 1 && !before_.stored.holders().contains(number),
-                   object_name(number) + " was taken out in an odd way");
+            if (detail > last + 1 || before_.stored.holders().contains(number)) return false;
         }
-        const std::uint64_t size = table_.trailer.number("/Size").value_or(0);
-        const std::uint32_t highest =
-            std::max(numbers.empty() ? 0 : *numbers.rbegin(),
-                     after_.stored.all().empty() ? 0 : after_.stored.all().back().number);
-        expect(size > highest && size <= largest_size, "the update's /Size is wrong");
-        if (!table_.own_id) return;
-        const std::uint32_t own = table_.own_id->number;
-        expect(before_.stored.find(own).empty() || numbers.contains(own),
-               "the update's table takes the place of " + object_name(own));
+        const bool takes_a_place = table_.own_id && !numbers.contains(table_.own_id->number) &&
+                                   !before_.stored.find(table_.own_id->number).empty();
+        const auto all = after_.stored.all();
+        return (all.empty() || all.back().number < size) && size <= largest_size && !takes_a_place;
     }
 
     // Nothing but objects, each listed at its place, up to the table.
@@ -177,14 +232,13 @@ class UpdateReview {
         Cursor cursor(file_, begin_);
         const auto take_gap = [&] {
             expect(is_plain_white_space(cursor.take_space()),
-                   "odd bytes stand between the update's objects");
+                   "bytes that are no object were added");
             return cursor.at();
         };
         for (std::size_t at = take_gap(); at != table_.begin && doubt_.empty(); at = take_gap()) {
             const auto object = read_raw_object(file_, at, length_of);
-            if (!object || object->end > table_.begin) {
+            if (!object || object->end > table_.begin)
                 return expect(false, "bytes that are no object were added");
-            }
             check_object(*object);
             cursor = Cursor(file_, object->end);
         }
@@ -206,31 +260,26 @@ class UpdateReview {
 
     void check_object(const orvan::pdfobj::RawObject& object) {
         const auto& [id, at, end, value, stream, is_length_right, length] = object;
-        const std::string name = object_name(id.number);
         // Some writers list the line break before the object.
         const auto listed = after_.stored.find(id.number);
-        // Some writers give a number again to something that nothing refers to.
-        expect((id.generation > 0 && is_listed_here(id)) ||
-                   (listed.size() == 1 && listed[0].holder == 0 &&
-                    listed[0].generation == id.generation &&
-                    start_at(static_cast<std::uint64_t>(listed[0].offset)) == at),
-               name + " is not listed where it stands");
+        const bool is_listed = listed.size() == 1 && listed[0].holder == 0 &&
+                               listed[0].generation == id.generation &&
+                               start_at(static_cast<std::uint64_t>(listed[0].offset)) == at;
+        // Some give a number again to something that nothing refers to.
+        const bool is_again = id.generation > 0 && is_listed_here(id);
         const orvan::pdfobj::ObjectStart start = *read_object_start(file_, at);
         note_object(start);
-        expect(begins_plainly(file_, start) && is_length_right && is_framed_plainly(file_, object),
-               name + " can be read in several ways");
-        check_value(id.number, value, file_);
+        // Some leave a former table behind and list it as an object.
         const auto type = stream ? value.find("/Type") : std::nullopt;
-        if (!type) return;
-        if (is_name(*type, "/ObjStm")) {
-            expect(is_packed_plainly(value), name + " is packed in an unusual way");
-            check_packed_objects(id.number);
-        }
-        // Some writers leave one behind and list it as an object.
-        expect(
-            !is_name(*type, "/XRef") || (value.find("/Root") == table_.trailer.find("/Root") &&
-                                         value.find("/Encrypt") == table_.trailer.find("/Encrypt")),
-            name + " could pass for the document's table");
+        const bool is_same_table = value.find("/Root") == table_.trailer.find("/Root") &&
+                                   value.find("/Encrypt") == table_.trailer.find("/Encrypt");
+        const bool is_packed = type && is_name(*type, "/ObjStm");
+        expect((is_listed || is_again) && begins_plainly(file_, start) && is_length_right &&
+                   is_framed_plainly(file_, object) && (!is_packed || is_packed_plainly(value)) &&
+                   (!type || !is_name(*type, "/XRef") || is_same_table),
+               doubt_about(id.number));
+        check_value(id.number, value, file_);
+        if (is_packed) check_packed_objects(id.number);
     }
 
     // Readers go by the numbers in the stream or by its objects' order: both have to be as listed.
@@ -238,7 +287,7 @@ class UpdateReview {
         const PackedObjects packed(after_.document.object({holder, 0}));
         std::size_t last_end = packed.head_end();
         std::int32_t index = 0;
-        expect(!packed.objects().empty(), object_name(holder) + " cannot be unpacked");
+        expect(!packed.objects().empty(), doubt_about(holder));
         for (const auto& [number, place] : packed.objects()) {
             const auto value = read_raw_value(packed.text(), place);
             const auto listed = after_.stored.find(number);
@@ -246,7 +295,7 @@ class UpdateReview {
                 value && place >= last_end && listed.size() == 1 && listed[0].holder == holder &&
                 listed[0].index == index++ &&
                 is_plain_white_space(packed.text().substr(last_end, place - last_end));
-            expect(agrees, object_name(holder) + " holds other objects than listed");
+            expect(agrees, doubt_about(holder));
             if (!agrees) return;
             last_end = value->end;
             check_value(number, *value, packed.text());
@@ -256,16 +305,15 @@ class UpdateReview {
 
     // `text` is what the value was read from.
     void check_value(std::uint32_t number, const RawValue& value, std::string_view text) {
-        const std::string name = object_name(number);
         const auto type = value.find("/Type");
         // Readers that look for objects take the document's beginning from catalogs.
         const auto root = orvan::pdfobj::id_of(after_.document.catalog()).number;
-        expect(!type || !is_name(*type, "/Catalog") || root == number,
-               name + " could pass for the catalog");
+        const bool is_catalog = type && is_name(*type, "/Catalog");
         // A type can stand by itself, for a stream that was signed.
         const bool hides_type = text[value.begin] == '/' || (type && is_digit(type->front()));
-        expect(!hides_type && is_clear(number, text, value.begin),
-               name + " can be read in several ways");
+        expect(
+            (!is_catalog || root == number) && !hides_type && is_clear(number, text, value.begin),
+            doubt_about(number));
     }
 
     // What readers take in different ways in the value at `at`.
@@ -300,26 +348,7 @@ class UpdateReview {
     // As it stood before the update; empty for a new object.
     std::string former_text(std::uint32_t number) const {
         const auto listed = before_.stored.find(number);
-        if (listed.empty()) return {};
-        const auto& [id, generation, offset, holder, index] = listed[0];
-        const auto start = read_object_start(file_, static_cast<std::size_t>(offset));
-        if (holder == 0) return start ? value_text(file_, start->value) : "";
-        const PackedObjects packed(before_.document.object({holder, 0}));
-        const auto place = static_cast<std::size_t>(index);
-        return place < packed.objects().size()
-                   ? value_text(packed.text(), packed.objects()[place].place)
-                   : "";
-    }
-    static std::string value_text(std::string_view text, std::size_t at) {
-        const auto value = read_raw_value(text, at);
-        return std::string(value ? text.substr(value->begin, value->end - value->begin) : "");
-    }
-
-    // Whoever prepared the signed file may have written it for this moment.
-    void check_revived_object(std::uint32_t number) {
-        std::set<std::string> words = unclear_words(former_text(number), 0);
-        words.erase("null");
-        expect(words.empty(), object_name(number) + " can be read in several ways");
+        return listed.empty() ? "" : text_of(file_, before_, listed[0]);
     }
 
     // Some readers that look for objects find them in streams and strings too.
@@ -339,33 +368,35 @@ class UpdateReview {
     void check_places() {
         for (const std::uint32_t number : before_.stored.changed_in(after_.stored)) {
             expect(after_.stored.find(number).empty() || brought_.contains(number),
-                   object_name(number) + " is listed where it does not stand");
+                   doubt_about(number));
         }
     }
 
     // What was signed must not lead only some readers to what came later.
     void check_references() {
+        const auto is_new = [&](std::uint32_t number) {
+            return brought_.contains(number) && before_.stored.find(number).empty();
+        };
+        const auto check = [&](std::string_view text, std::size_t at) {
+            const auto value = read_raw_value(text, at);
+            const std::size_t end =
+                value ? value->end : std::min(text.find("endobj", at), text.size());
+            orvan::pdfobj::find_possible_references(
+                text.substr(at, end - at), is_new,
+                [&](std::uint32_t number, std::string_view written) {
+                    const bool is_plain = written == std::to_string(number) + " 0 R";
+                    expect(value && !value->repeats_key && is_plain, doubt_about(number));
+                });
+        };
         for (const StoredObject& object : before_.stored.all()) {
             const auto start = read_object_start(file_, static_cast<std::size_t>(object.offset));
-            if (object.holder == 0 && start) check_references(file_, start->value);
+            if (object.holder == 0 && start) check(file_, start->value);
         }
         for (const std::uint32_t holder : before_.stored.holders()) {
             const PackedObjects packed(before_.document.object({holder, 0}));
             for (const auto& [number, place] : packed.objects())
-                check_references(packed.text(), place);
+                check(packed.text(), place);
         }
-    }
-    void check_references(std::string_view text, std::size_t at) {
-        const auto value = read_raw_value(text, at);
-        const std::size_t end = value ? value->end : std::min(text.find("endobj", at), text.size());
-        const auto is_new = [&](std::uint32_t number) {
-            return brought_.contains(number) && before_.stored.find(number).empty();
-        };
-        find_possible_references(
-            text.substr(at, end - at), is_new, [&](std::uint32_t number, std::string_view written) {
-                expect(value && !value->repeats_key && written == std::to_string(number) + " 0 R",
-                       "what was signed leads some readers to " + object_name(number));
-            });
     }
 
     std::string_view file_;
@@ -379,42 +410,11 @@ class UpdateReview {
 
 }  // namespace
 
-std::map<std::uint32_t, std::size_t> find_strays(std::string_view file,
-                                                 const RevisionObjects& listed) {
-    const auto length_of = lengths(file, listed);
-    std::set<std::size_t> places;
-    for (const StoredObject& object : listed.all())
-        places.insert(static_cast<std::size_t>(object.offset));
-    std::unordered_map<std::uint32_t, std::size_t> found;  // the last of each number
-    std::size_t next = 0;
-    while (const auto possible = find_possible_object(file, next)) {
-        const std::size_t begin = possible->begin;
-        const auto start = read_object_start(file, begin);
-        if (start) found[start->id.number] = begin;
-        // One that breaks off must not be searched for its end through the whole file, as there can
-        // be very many; behind where it breaks off, anything may stand.
-        const auto limit = places.upper_bound(begin);
-        const auto object = read_raw_object(
-            file.substr(0, limit == places.end() ? file.size() : *limit), begin, length_of);
-        next = object ? object->end : possible->value;
-    }
-    std::map<std::uint32_t, std::size_t> strays;
-    for (const StoredObject& object : listed.all()) {
-        const auto last = found.find(object.number);
-        const std::size_t other = last == found.end() ? 0 : last->second;
-        if (other > static_cast<std::size_t>(object.offset)) strays[object.number] = other;
-    }
-    return strays;
-}
-
-bool stand_where_listed(std::string_view file, const RevisionObjects& listed) {
-    return std::ranges::all_of(listed.all(), [&](const StoredObject& object) {
-        const auto place =
-            orvan::pdfobj::skip_white_space(file, static_cast<std::size_t>(object.offset));
-        const auto start = read_object_start(file, place);
-        return start && start->begin == place &&
-               start->id.number == (object.holder == 0 ? object.number : object.holder);
-    });
+std::string find_trap(std::string_view file, const ParsedRevision& revision) {
+    const bool is_plain = are_tables_plain(file, read_file_end(file)->startxref) &&
+                          stand_where_listed(file, revision.stored);
+    if (!is_plain) return "some readers cannot follow its tables";
+    return has_stray(file, revision) ? "readers that look for its objects find other ones" : "";
 }
 
 std::string find_unsigned_part(std::string_view file, std::size_t begin,
@@ -447,8 +447,9 @@ std::string find_unsigned_part(std::string_view file, std::size_t begin,
     return {};
 }
 
-std::string find_doubt(const Update& update, std::span<const std::uint32_t> revived) {
-    return UpdateReview(update).run(revived);
+std::string find_doubt(std::string_view file, std::size_t begin, const ParsedRevision& before,
+                       const ParsedRevision& after, std::span<const std::uint32_t> revived) {
+    return UpdateReview(file, begin, before, after).run(revived);
 }
 
 }  // namespace morvel

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <span>
 #include <string>
 #include <string_view>
@@ -14,14 +13,9 @@ namespace morvel {
 // one is enough. What is appended has to be an update that no reader takes in another way, and
 // nothing may lie in wait among the signed bytes.
 
-// The objects that those who look for them find behind the place where these bytes list them, by
-// number with their places. Old forms are full of such copies, which are no harm as long as they
-// say the same.
-std::map<std::uint32_t, std::size_t> find_strays(std::string_view file,
-                                                 const RevisionObjects& listed);
-
-// Where a table leads to something else, many readers look for all objects.
-bool stand_where_listed(std::string_view file, const RevisionObjects& listed);
+// What people could see other than now if a reader looked for the objects itself, as an update can
+// make it do; else nothing.
+std::string find_trap(std::string_view file, const ParsedRevision& revision);
 
 // Where a signature keeps its value, in the midst of the signed bytes.
 struct UnsignedGap {
@@ -34,15 +28,10 @@ struct UnsignedGap {
 std::string find_unsigned_part(std::string_view file, std::size_t begin,
                                const RevisionObjects& listed, std::span<const UnsignedGap> gaps);
 
-struct Update {
-    std::string_view file;  // up to behind the update's "%%EOF"
-    std::size_t begin = 0;  // behind that of the revision before
-    const ParsedRevision& before;
-    const ParsedRevision& after;
-};
-
-// The first thing that keeps people from knowing what all readers make of the update, or nothing.
-// `revived` are objects from before that only the update brings to the pages.
-std::string find_doubt(const Update& update, std::span<const std::uint32_t> revived);
+// The first thing that keeps people from knowing what all readers make of an update, or nothing.
+// `file` ends behind its "%%EOF", and `begin` is behind that of the revision before. `revived` are
+// objects from before that only the update brings to the pages.
+std::string find_doubt(std::string_view file, std::size_t begin, const ParsedRevision& before,
+                       const ParsedRevision& after, std::span<const std::uint32_t> revived);
 
 }  // namespace morvel

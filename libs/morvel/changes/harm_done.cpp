@@ -1,9 +1,9 @@
 #include <unicode/uchar.h>
 
-#include <climits>
 #include <cmath>
 #include <map>
 #include <ranges>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -25,7 +25,7 @@ constexpr double largest_letter = 20;
 // What stands nearer is read together, in heights of the letter.
 constexpr double between_letters = 0.6;
 constexpr double between_digits = 1, under_digits = 0.35;  // "100 000", "1,5"
-constexpr double beside_value = 2;                         // a number in a field
+constexpr double beside_value = 2;                         // in a field
 constexpr double beside_digits = 4, over_digits = 1.5;     // cells and columns of amounts
 constexpr double widest_blank = 12;                        // in a sentence: "a rent of ___ euros"
 
@@ -37,22 +37,8 @@ struct Sign {
     bool is_letter = false;                // of a word
     bool is_upright = false;               // in a line that runs up or down
     std::optional<std::size_t> line = {};  // of the text
-    std::size_t text = 0;                  // where it begins in that
-    bool is_to_tick = false;               // a frame in which no name finds room
     int height() const { return is_upright ? box.width() : box.height(); }
 };
-
-using Span = std::pair<std::size_t, std::size_t>;
-
-std::string with_words_around(const std::string& line, const Span& text) {
-    constexpr std::size_t around = 25;
-    const std::size_t before =
-        text.first > around ? line.rfind(' ', text.first - around) : line.npos;
-    const std::size_t begin = before == line.npos ? 0 : before + 1;
-    const std::size_t end = std::min(line.find(' ', text.second + around), line.size());
-    return (begin > 0 ? "\u2026" : "") + line.substr(begin, end - begin) +
-           (end < line.size() ? "\u2026" : "");
-}
 
 // The pixels that hang together with this one, which are gone then.
 std::vector<PixelBox> take_piece(std::vector<std::uint8_t>& ink, int width, int x, int y) {
@@ -81,75 +67,67 @@ class Assessment {
         : part_(part),
           width_(static_cast<int>(part.before.width)),
           height_(static_cast<int>(part.before.height)),
-          dark_(width_, height_, [&](int x, int y) { return darkness(part.before, x, y); }) {
+          dark_(width_, height_, [&](int x, int y) { return darkness(part.before, x, y); }),
+          paint_(width_, height_, [&](int x, int y) {
+              const std::uint8_t* mark = &part.marks.pixels[index(x, y) * 3];
+              return std::min({mark[0], mark[1], mark[2]}) < 200;
+          }) {
         for (std::size_t colour = 0; colour < 3; ++colour) {
-            const auto below = [&](int palest) {
-                return orvan::PixelSums(width_, height_, [&](int x, int y) {
-                    return part.marks.pixels[index(x, y) * 3 + colour] < palest;
-                });
-            };
-            paint_.push_back(below(200));
-            news_.push_back(below(248));
+            news_.emplace_back(width_, height_, [&](int x, int y) {
+                return part.marks.pixels[index(x, y) * 3 + colour] < 248;
+            });
         }
     }
 
-    HarmToPart judge() {
+    PageHarm judge() {
         // Programs find words there of which people see nothing.
         if (std::ranges::any_of(part_.fields, [&](const FilledPlace& field) {
                 return field.got_words && !comes_into(field.box);
             }))
-            return {Harm::Changed};
+            return {.harm = Harm::Changed};
         if (!comes_into({0, 0, width_, height_}) &&
             std::ranges::none_of(part_.fields, &FilledPlace::is_prompt))
             return {};
-        HarmToPart result{Harm::Added};
+        PageHarm result{.harm = Harm::Added};
         for (const PixelBox& note : part_.notes)
             if (comes_into(note, MarkColour::Unforeseen)) result.harm = Harm::Changed;
-        std::map<std::size_t, Span> touched, beside;
+        std::set<std::size_t> touched, beside;  // lines
         const std::vector<Sign> signs = find_signs();
         for (const Sign& sign : signs) {
             const FilledPlace* field = field_that_said(sign);
             const bool is_near = comes_into(around(sign, between_digits));
             const bool is_changed = field ? says_otherwise(sign, *field)
                                           : is_near && (is_hidden(sign.box) || is_altered(sign));
-            const bool is_prompt = field && field->is_prompt && !is_within_sentence(*field, signs);
+            const bool is_prompt = field && field->is_prompt && !runs_on(sign, *field);
             if (is_changed && !is_prompt && !(field && field->is_open)) result.harm = Harm::Changed;
             Sign read = sign;
             read.is_digit |= part_.lines.empty();  // nobody knows what a scan says
-            const bool is_touched =
-                !is_prompt && ((field && is_changed) || is_read_with_news(read, signs));
-            if (!is_touched && !is_prompt && !asks_for_news(sign, signs)) continue;
+            const Reading reading =
+                (field && is_changed) ? Reading::Together : how_read(read, signs);
+            const bool is_touched = reading == Reading::Together && !is_prompt;
+            if (reading == Reading::Apart && !is_prompt) continue;
             if (part_.lines.empty() && is_touched) result.lines = {""};
             if (!sign.line) continue;
-            Span& text = (is_touched ? touched : beside)
-                             .try_emplace(*sign.line, sign.text, sign.text)
-                             .first->second;
-            text = {std::min(text.first, sign.text), std::max(text.second, sign.text)};
+            (is_touched ? touched : beside).insert(*sign.line);
         }
-        for (const auto& [line, text] : touched) {
-            result.lines.push_back(with_words_around(part_.lines[line].text, text));
-            beside.erase(line);
-        }
-        for (const auto& [line, text] : beside)
-            result.labels.push_back(with_words_around(part_.lines[line].text, text));
+        for (const std::size_t line : touched)
+            result.lines.push_back(part_.lines[line].text);
+        for (const std::size_t line : beside)
+            if (!touched.contains(line)) result.labels.push_back(part_.lines[line].text);
         return result;
     }
 
     // However small a part of a letter it is.
     bool has_come_out(const orvan::Image& seen, std::span<const FilledPlace> fields) const {
         constexpr double smallest = 1;  // square point
-        const std::vector<std::uint8_t> print = without_lines(find_ink());
+        const Mask print = find_print();
         return std::ranges::any_of(fields, [&](const FilledPlace& field) {
-            const auto [left, top, right, bottom] = cut(field.box);
-            int count = 0;
-            for (int y = top; y <= bottom; ++y) {
-                for (int x = left; x <= right; ++x) {
-                    count += print[index(x, y)] != 0 &&
-                             (field.has_unseen_ground || is_faded(seen, x, y)) &&
-                             !differs({x - 1, y - 1, x + 1, y + 1}, part_.after, ink_step);
-                }
-            }
-            return count > smallest * part_.scale * part_.scale;
+            const int found = count(field.box, [&](int x, int y) {
+                return print[index(x, y)] != 0 &&
+                       (field.has_unseen_ground || is_faded(seen, x, y)) &&
+                       !differs({x - 1, y - 1, x + 1, y + 1}, part_.after, ink_step);
+            });
+            return found > smallest * part_.scale * part_.scale;
         });
     }
 
@@ -157,39 +135,47 @@ class Assessment {
     // Null for what is printed on the page itself.
     const FilledPlace* field_that_said(const Sign& sign) const {
         const auto field = std::ranges::find_if(part_.fields, [&](const FilledPlace& candidate) {
-            return !candidate.is_silent && holds(candidate, sign);
+            return !candidate.is_silent && candidate.box.holds_middle_of(sign.box);
         });
         return field != part_.fields.end() && is_gone(sign.box, part_.below) ? &*field : nullptr;
     }
 
     // A tick comes into the box that people saw.
     bool says_otherwise(const Sign& sign, const FilledPlace& field) const {
-        if (is_inverted(sign.box)) return false;
         const bool is_text = sign.is_letter || sign.is_digit;
         const PixelBox read = is_text ? around(sign, between_digits) : sign.box;
+        if (is_inverted(around(sign, between_digits), field)) return false;
         return is_gone(sign.box, part_.after) ||
                ((is_text || !field.is_box) && differs(read, part_.after, strong_step));
     }
 
-    // As lists show what was chosen.
-    bool is_inverted(const PixelBox& place) const {
-        for (int y = place.top; y <= place.bottom; ++y) {
-            for (int x = place.left; x <= place.right; ++x) {
-                const int both = darkness(part_.before, x, y) + darkness(part_.after, x, y);
-                if (std::abs(both - 255) > strong_step) return false;
-            }
-        }
-        return true;
+    // As lists show what was chosen: in a bar within the field.
+    bool is_inverted(const PixelBox& place, const FilledPlace& field) const {
+        const int edge = pixels(paint_size);
+        const PixelBox bar{std::max(place.left, field.box.left + edge), place.top,
+                           std::min(place.right, field.box.right - edge), place.bottom};
+        return count(bar, [&](int x, int y) {
+                   const int both = darkness(part_.before, x, y) + darkness(part_.after, x, y);
+                   return std::abs(both - 255) > strong_step;
+               }) == 0;
     }
 
     bool differs(const PixelBox& place, const orvan::Image& image, int step) const {
-        const PixelBox box = cut(place);
-        for (int y = box.top; y <= box.bottom; ++y) {
-            for (int x = box.left; x <= box.right; ++x)
-                if (std::abs(darkness(image, x, y) - darkness(part_.before, x, y)) > step)
-                    return true;
+        return count(place, [&](int x, int y) {
+                   return std::abs(darkness(image, x, y) - darkness(part_.before, x, y)) > step;
+               }) > 0;
+    }
+
+    // The pixels of the place that pass.
+    template <typename Test>
+    int count(const PixelBox& place, const Test& test) const {
+        const auto [left, top, right, bottom] = cut(place);
+        int found = 0;
+        for (int y = top; y <= bottom; ++y) {
+            for (int x = left; x <= right; ++x)
+                found += test(x, y);
         }
-        return false;
+        return found;
     }
 
     int pixels(double points) const { return static_cast<int>(std::lround(points * part_.scale)); }
@@ -208,29 +194,29 @@ class Assessment {
         return 255 - (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
     }
 
-    std::vector<std::uint8_t> find_ink() const {
-        std::vector<std::uint8_t> ink(index(0, height_));
-        for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x)
-                ink[index(x, y)] = is_ink(x, y);
-        }
-        return ink;
-    }
+    using Mask = std::vector<std::uint8_t>;
 
-    // People put their signature on lines and into frames.
-    std::vector<std::uint8_t> without_lines(const std::vector<std::uint8_t>& ink) const {
-        std::vector<std::uint8_t> print(ink.size());
+    template <typename Test>
+    Mask mask_of(const Test& test) const {
+        Mask mask;
+        mask.reserve(index(0, height_));
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
-                print[index(x, y)] = ink[index(x, y)] != 0 && !lies_on_line(ink, x, y);
+                mask.push_back(test(x, y));
         }
-        return print;
+        return mask;
+    }
+    // People put their signature on lines and into frames.
+    Mask find_print() const {
+        const Mask ink = mask_of([&](int x, int y) { return is_ink(x, y); });
+        return mask_of(
+            [&](int x, int y) { return ink[index(x, y)] != 0 && !lies_on_line(ink, x, y); });
     }
 
     // Dashes and dust are none.
     std::vector<Sign> find_signs() const {
         constexpr double thinnest = 2, part_of_drawing = 4;  // in points
-        std::vector<std::uint8_t> ink = find_ink(), print = without_lines(ink);
+        Mask print = find_print();
         std::vector<Sign> signs;
         const auto add = [&](const Sign& sign) {
             if (sign.height() >= pixels(thinnest)) signs.push_back(sign);
@@ -241,73 +227,40 @@ class Assessment {
             const bool is_upright =
                 std::abs(first.left - last.left) < std::abs(first.top - last.top);
             bool is_before_digit = false;
-            for (const auto& [place, code, text] : std::views::reverse(letters)) {
+            for (const auto& [place, code] : std::views::reverse(letters)) {
                 const PixelBox box = cut(place);
                 if (box.width() <= 0 || box.height() <= 0) continue;
                 const bool is_digit = U'0' <= code && code <= U'9';
-                const Sign sign{box,        is_digit, u_isalpha(static_cast<UChar32>(code)) != 0,
-                                is_upright, line,     text};
+                const bool is_letter = u_isalpha(static_cast<UChar32>(code)) != 0;
+                const Sign sign{box, is_digit, is_letter, is_upright, line};
                 // However small it is: "-100", "1.000".
                 is_before_digit ? signs.push_back(sign) : add(sign);
                 is_before_digit = is_digit;
-                for (int y = box.top; y <= box.bottom; ++y) {
+                for (int y = box.top; y <= box.bottom; ++y)
                     std::fill_n(&print[index(box.left, y)], box.width(), 0);
-                    std::fill_n(&ink[index(box.left, y)], box.width(), 0);
-                }
             }
         }
-        add_frames_to_tick(ink, print, signs);
         const int size = pixels(part_of_drawing);
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x) {
                 if (print[index(x, y)] == 0) continue;
-                const std::vector<PixelBox> piece = take_piece(print, width_, x, y);
-                PixelBox all = piece.front();
-                for (const PixelBox& pixel : piece)
-                    all = all.united(pixel);
-                if (std::min(all.width(), all.height()) <= pixels(largest_letter)) {
-                    add({all});
-                    continue;
-                }
+                PixelBox all{x, y, x, y};
                 std::map<std::pair<int, int>, PixelBox> parts;
-                for (const PixelBox& pixel : piece) {
+                for (const PixelBox& pixel : take_piece(print, width_, x, y)) {
                     const std::pair place(pixel.left / size, pixel.top / size);
                     PixelBox& part = parts.try_emplace(place, pixel).first->second;
                     part = part.united(pixel);
+                    all = all.united(pixel);
+                }
+                if (std::min(all.width(), all.height()) <= pixels(largest_letter)) {
+                    add({all});
+                    continue;
                 }
                 for (const auto& [place, part] : parts)
                     signs.push_back({part});
             }
         }
         return signs;
-    }
-
-    // No name finds room in a frame that is as small as a letter. What comes into it answers the
-    // words beside it.
-    void add_frames_to_tick(std::vector<std::uint8_t>& ink, const std::vector<std::uint8_t>& print,
-                            std::vector<Sign>& signs) const {
-        constexpr double smallest = 4;  // in points
-        const std::size_t letter_count = signs.size();
-        for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x) {
-                if (ink[index(x, y)] == 0 || print[index(x, y)] != 0) continue;
-                PixelBox all{x, y, x, y};
-                for (const PixelBox& pixel : take_piece(ink, width_, x, y))
-                    all = all.united(pixel);
-                const auto [shorter, longer] = std::minmax({all.width(), all.height()});
-                if (shorter < pixels(smallest) || longer > pixels(largest_letter)) continue;
-                const auto distance = [&](const Sign& sign) {
-                    const bool is_in_row = sign.box.top <= all.bottom && sign.box.bottom >= all.top;
-                    const int gap = std::max(sign.box.left - all.right, all.left - sign.box.right);
-                    return is_in_row ? gap : width_;
-                };
-                const auto letters = std::span(signs).first(letter_count);
-                const auto next = std::ranges::min_element(letters, {}, distance);
-                if (next == letters.end()) continue;
-                signs.push_back(
-                    {.box = all, .line = next->line, .text = next->text, .is_to_tick = true});
-            }
-        }
     }
 
     // What stands out from its surroundings, where that is not just the edge of a tinted ground,
@@ -338,7 +291,7 @@ class Assessment {
 
     // A level or upright one, or the side of a frame: far longer than thick, unlike what most
     // letters are made of.
-    bool lies_on_line(const std::vector<std::uint8_t>& ink, int x, int y) const {
+    bool lies_on_line(const Mask& ink, int x, int y) const {
         constexpr int slimness = 8;
         constexpr double shortest = 6;  // in points
         const auto extent = [&](int right, int down) {
@@ -372,84 +325,52 @@ class Assessment {
                                : PixelBox{left - beside, top, right + beside, bottom + below};
     }
 
-    bool is_read_with_news(const Sign& sign, const std::vector<Sign>& signs) const {
+    // The next words on each side may ask for what came: "Total", "Due on", the head of a column.
+    // Nobody can tell a written name from a written amount, but everybody from these words.
+    enum class Reading : std::uint8_t { Apart, Beside, Together };
+    Reading how_read(const Sign& sign, const std::vector<Sign>& signs) const {
         const auto [left, top, right, bottom] = sign.box;
         const auto is_new = [&](const PixelBox& box) {
             return comes_into(box, MarkColour::Unforeseen) || comes_into(box, MarkColour::Foreseen);
         };
-        if (sign.is_to_tick) return is_new(sign.box);
-        if (is_new(around(sign, sign.is_digit ? beside_digits : between_letters))) return true;
-        if (sign.is_digit) {
-            const int over = static_cast<int>(over_digits * sign.height());
-            // Labels stand beside the values in fields.
-            return is_new({left, top - over, right, bottom + over}) ||
-                   comes_into(around(sign, between_letters), MarkColour::Filling) ||
-                   stands_beside_value(sign);
-        }
-        const int next = next_in_row(sign, signs);
-        return next - right < static_cast<int>(widest_blank * sign.height()) && next < width_ &&
-               is_new({right, top, next, bottom});
-    }
-
-    // Where the next word begins; the edge of the page if there is none.
-    int next_in_row(const Sign& sign, const std::vector<Sign>& signs) const {
-        int next = width_;
+        const auto heights = [&](double count) { return static_cast<int>(count * sign.height()); };
+        if (is_new(around(sign, sign.is_digit ? beside_digits : between_letters)) ||
+            (sign.is_digit &&
+             (is_new({left, top - heights(over_digits), right, bottom + heights(over_digits)}) ||
+              comes_into(around(sign, beside_value), MarkColour::Filling))))
+            return Reading::Together;
+        const int far = heights(beside_digits);
+        PixelBox row{0, top, width_, bottom}, column{left, top - far, right, bottom + far};
+        if (!is_new(row) && !is_new(column)) return Reading::Apart;
         for (const Sign& other : signs) {
-            const bool is_in_row =
-                other.box.top <= sign.box.bottom && other.box.bottom >= sign.box.top;
-            if (other.line && is_in_row && other.box.left > sign.box.right)
-                next = std::min(next, other.box.left);
+            const PixelBox& box = other.box;
+            if (!other.line) continue;
+            if (sign.box.shares_row(box)) {
+                if (box.left > right) row.right = std::min(row.right, box.left);
+                if (box.right < left) row.left = std::max(row.left, box.right);
+            } else if (box.left <= right && box.right >= left) {
+                if (box.top > bottom) column.bottom = std::min(column.bottom, box.top);
+                if (box.bottom < top) column.top = std::max(column.top, box.bottom);
+            }
         }
-        return next;
+        const bool is_in_sentence = row.right < width_ && row.right - right < heights(widest_blank);
+        if (is_in_sentence && is_new({right, top, row.right, bottom})) return Reading::Together;
+        return sign.line && (is_new(row) || is_new(column)) ? Reading::Beside : Reading::Apart;
     }
 
-    // "Total" or "Due on" before a blank, the head of a column, or what stands below a line: nobody
-    // can tell a written name from a written amount, but everybody from these words.
-    bool asks_for_news(const Sign& sign, const std::vector<Sign>& signs) const {
-        const auto [left, top, right, bottom] = sign.box;
-        const auto is_new = [&](const PixelBox& box) {
-            return comes_into(box, MarkColour::Unforeseen);
-        };
-        const int over = static_cast<int>(over_digits * sign.height());
-        return sign.line && (is_new({left, top - over, right, bottom + over}) ||
-                             (is_new({right, top, width_, bottom}) &&
-                              is_new({right, top, next_in_row(sign, signs), bottom})));
-    }
-
-    // Whether others stand close on both sides of the words that a field showed.
-    static bool is_within_sentence(const FilledPlace& field, const std::vector<Sign>& signs) {
-        PixelBox words{INT_MAX, INT_MAX, -1, -1};
-        for (const Sign& sign : signs)
-            if (sign.line && holds(field, sign)) words = words.united(sign.box);
-        const auto is_close = [&](const Sign& sign, int gap) {
-            return sign.line && !holds(field, sign) && gap >= 0 && gap < words.height() &&
-                   sign.box.top <= words.bottom && sign.box.bottom >= words.top;
-        };
-        return std::ranges::any_of(
-                   signs,
-                   [&](const Sign& sign) { return is_close(sign, words.left - sign.box.right); }) &&
-               std::ranges::any_of(signs, [&](const Sign& sign) {
-                   return is_close(sign, sign.box.left - words.right);
-               });
-    }
-
-    // Its middle.
-    static bool holds(const FilledPlace& field, const Sign& sign) {
-        const int x = (sign.box.left + sign.box.right) / 2;
-        const int y = (sign.box.top + sign.box.bottom) / 2;
-        return field.box.left <= x && x <= field.box.right && field.box.top <= y &&
-               y <= field.box.bottom;
-    }
-
-    bool stands_beside_value(const Sign& digit) const {
-        const PixelBox place = around(digit, beside_value);
-        return std::ranges::any_of(part_.fields, [&](const FilledPlace& field) {
-            return field.got_number && comes_into({std::max(place.left, field.box.left),
-                                                   std::max(place.top, field.box.top),
-                                                   std::min(place.right, field.box.right),
-                                                   std::min(place.bottom, field.box.bottom)},
-                                                  MarkColour::Filling);
-        });
+    // Whether the words that a field showed go on from others. A colon ends those that ask for one.
+    bool runs_on(const Sign& sign, const FilledPlace& field) const {
+        const PrintedLetter* before = nullptr;
+        for (const PrintedLine& line : part_.lines) {
+            for (const PrintedLetter& letter : line.letters) {
+                const bool is_before = sign.box.shares_row(letter.box) &&
+                                       letter.box.right <= sign.box.left &&
+                                       !field.box.holds_middle_of(letter.box);
+                if (is_before && (!before || letter.box.right > before->box.right))
+                    before = &letter;
+            }
+        }
+        return before && before->code != U':' && sign.box.left - before->box.right < sign.height();
     }
 
     // By somebody for whom there was no place. People write over words, which are told then, but
@@ -457,8 +378,7 @@ class Assessment {
     // is touched from outside by the frame or the ground of a signature: these are so much longer.
     bool is_altered(const Sign& sign) const {
         const PixelBox place = around(sign, sign.is_digit ? between_digits : between_letters);
-        if (sign.is_letter || sign.is_to_tick || !comes_into(place, MarkColour::Unforeseen))
-            return false;
+        if (sign.is_letter || !comes_into(place, MarkColour::Unforeseen)) return false;
         const int edge = sign.height() / 4, shortest = 3 * sign.height();
         const auto is_new = [&](int x, int y) {
             return comes_into({x, y, x, y}, MarkColour::Unforeseen);
@@ -467,15 +387,10 @@ class Assessment {
         if (sign.is_digit ||
             comes_into({left, top + edge, right, bottom - edge}, MarkColour::Unforeseen))
             return true;
-        const PixelBox box = cut(place);
-        for (int y = box.top; y <= box.bottom; ++y) {
-            for (int x = box.left; x <= box.right; ++x) {
-                if (is_new(x, y) && length_of_run(x, y, 1, 0, shortest, is_new) < shortest &&
-                    length_of_run(x, y, 0, 1, shortest, is_new) < shortest)
-                    return true;
-            }
-        }
-        return false;
+        return count(place, [&](int x, int y) {
+                   return is_new(x, y) && length_of_run(x, y, 1, 0, shortest, is_new) < shortest &&
+                          length_of_run(x, y, 0, 1, shortest, is_new) < shortest;
+               }) > 0;
     }
 
     bool comes_into(const PixelBox& box, MarkColour colour) const {
@@ -484,18 +399,16 @@ class Assessment {
                    .total > 0;
     }
     bool comes_into(const PixelBox& box) const {
-        return comes_into(box, MarkColour::Unforeseen) || comes_into(box, MarkColour::Foreseen) ||
-               comes_into(box, MarkColour::Filling);
+        return std::ranges::any_of(news_, [&](const orvan::PixelSums& news) {
+            return news.within(box.left, box.top, box.right, box.bottom).total > 0;
+        });
     }
 
     // It is gone, or lies under paint, not just under some strokes of a pen.
     bool is_hidden(const PixelBox& sign) const {
         return is_part_of_ink(sign, [&](int x, int y) {
-            return is_faded(part_.after, x, y) ||
-                   std::ranges::any_of(paint_, [&](const orvan::PixelSums& paint) {
-                       const auto [total, count] = paint.around(x, y, pixels(paint_size / 2));
-                       return total == count;
-                   });
+            const auto [total, count] = paint_.around(x, y, pixels(paint_size / 2));
+            return total == count || is_faded(part_.after, x, y);
         });
     }
 
@@ -513,27 +426,19 @@ class Assessment {
     // More than a quarter of the strokes.
     template <typename Test>
     bool is_part_of_ink(const PixelBox& sign, const Test& test) const {
-        int print = 0, found = 0;
-        for (int y = sign.top; y <= sign.bottom; ++y) {
-            for (int x = sign.left; x <= sign.right; ++x) {
-                if (!is_ink(x, y)) continue;
-                ++print;
-                found += test(x, y);
-            }
-        }
-        return 4 * found > print;
+        const int print = count(sign, [&](int x, int y) { return is_ink(x, y); });
+        return 4 * count(sign, [&](int x, int y) { return is_ink(x, y) && test(x, y); }) > print;
     }
 
     const PartOfPage& part_;
     int width_, height_;
-    orvan::PixelSums dark_;
-    std::vector<orvan::PixelSums> paint_,
-        news_;  // of each colour of marks; the latter with faint ones
+    orvan::PixelSums dark_, paint_;
+    std::vector<orvan::PixelSums> news_;  // of each colour of marks, with faint ones
 };
 
 }  // namespace
 
-HarmToPart harm_done(const PartOfPage& part) {
+PageHarm harm_done(const PartOfPage& part) {
     return Assessment(part).judge();
 }
 

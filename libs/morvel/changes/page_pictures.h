@@ -43,7 +43,8 @@ enum class Harm : std::uint8_t {
 // What the file now shows on a page that it did not show when it was signed.
 struct PageHarm {
     std::size_t page = 0;
-    std::optional<std::size_t> revision;  // that brought it; none for what no look accounts for
+    std::optional<std::size_t> revision =
+        {};  // that brought it; none for what no look accounts for
     Harm harm = Harm::None;
     std::vector<std::string> lines = {};   // that it comes into there, as they were signed
     std::vector<std::string> labels = {};  // that stand beside it, and may ask for it
@@ -81,6 +82,13 @@ struct PixelBox {
     int left = 0, top = 0, right = -1, bottom = -1;
     int width() const { return right - left + 1; }
     int height() const { return bottom - top + 1; }
+    bool holds(int x, int y) const { return left <= x && x <= right && top <= y && y <= bottom; }
+    bool holds_middle_of(const PixelBox& other) const {
+        return holds((other.left + other.right) / 2, (other.top + other.bottom) / 2);
+    }
+    bool shares_row(const PixelBox& other) const {
+        return top <= other.bottom && bottom >= other.top;
+    }
     PixelBox united(const PixelBox& other) const {
         return {std::min(left, other.left), std::min(top, other.top), std::max(right, other.right),
                 std::max(bottom, other.bottom)};
@@ -90,7 +98,6 @@ struct PixelBox {
 struct PrintedLetter {
     PixelBox box;
     char32_t code = 0;
-    std::size_t text = 0;  // where it begins in that of its line
 };
 
 struct PrintedLine {
@@ -101,12 +108,12 @@ struct PrintedLine {
 // A field that was there when the page was signed, and has been filled in since.
 struct FilledPlace {
     PixelBox box = {};
-    bool is_box = false;  // to tick
+    bool is_box = false;     // to tick
     bool is_silent = false;  // it showed nothing but what viewers draw for every empty field
     bool is_prompt = false;  // it showed words, where somebody signed then
-    bool is_open = false;            // it had an answer that is there to be replaced
+    bool is_open = false;    // it had an answer that is there to be replaced
     bool has_unseen_ground = false;  // which other viewers draw over the page
-    bool got_words = false, got_number = false;
+    bool got_words = false;
 };
 
 // A part of a page in pictures of one size, in RGB. What it shows now tells only what is gone: what
@@ -122,13 +129,8 @@ struct PartOfPage {
     orvan::Image below = {};  // as it was signed, without these
 };
 
-struct HarmToPart {
-    Harm harm = Harm::None;
-    std::vector<std::string> lines = {};   // that something comes into
-    std::vector<std::string> labels = {};  // that it stands beside
-};
-
-HarmToPart harm_done(const PartOfPage& part);
+// Without the page, its places and who brought it.
+PageHarm harm_done(const PartOfPage& part);
 
 // Whether something is seen now that lay under these fields when it was signed, as it was `seen`.
 // `below` has the page without them.

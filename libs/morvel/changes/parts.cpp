@@ -5,8 +5,9 @@
 
 #include "pdfobj/page_tree.h"
 #include "pdfobj/raw_object.h"
+#include "pdfobj/reference_scan.h"
 #include "pdfobj/stream_data.h"
-#include "pdfobj/syntax.h"
+#include "pdfobj/structure/dictionary_parts.h"
 
 namespace morvel {
 
@@ -115,18 +116,11 @@ std::optional<Part> kind_of(Part part) {
 void add_references_in_content(QPDFObjectHandle stream, Part part,
                                std::vector<Reference>& references) {
     const std::string content = drawing_text(stream, part);
-    for (std::size_t at = content.find('R'); at != content.npos; at = content.find('R', at + 1)) {
-        std::size_t begin = at;
-        if (begin == 0 || !orvan::pdfobj::is_white_space(content[begin - 1]) ||
-            orvan::pdfobj::end_of_word(content, at) != at + 1) {
-            continue;
-        }
-        const auto generation = orvan::pdfobj::number_before(content, begin);
-        const auto number =
-            generation ? orvan::pdfobj::number_before(content, begin) : std::nullopt;
-        if (!number || *generation > UINT16_MAX) continue;
-        references.push_back({{*number, static_cast<std::uint16_t>(*generation)}, Part::Drawing});
-    }
+    orvan::pdfobj::find_references(content, 0, content.size(), [&](const auto& reference) {
+        if (orvan::pdfobj::end_of_word(content, reference.last) != reference.last + 1) return;
+        references.push_back(
+            {{static_cast<std::uint32_t>(reference.number), reference.generation}, Part::Drawing});
+    });
 }
 
 constexpr std::size_t largest_content = 1 << 28;
@@ -195,9 +189,8 @@ bool is_tag_of_field(QPDFObjectHandle tag, int depth) {
         !std::ranges::includes(known, tag.getKeys()))
         return false;
     if (tag.getKey("/Type").isNameAndEquals("/OBJR")) return is_field(tag.getKey("/Obj"));
-    QPDFObjectHandle kids = tag.getKey("/K");
-    if (!kids.isArray()) return is_tag_of_field(kids, depth + 1);
-    return std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {
+    const std::vector<QPDFObjectHandle> kids = orvan::pdfobj::values_under(tag, "/K");
+    return !kids.empty() && std::ranges::all_of(kids, [&](const QPDFObjectHandle& kid) {
         return is_tag_of_field(kid, depth + 1);
     });
 }

@@ -61,12 +61,6 @@ bool is_plain_space(char c) {
     return c == ' ' || c == '\n' || c == '\r' || c == '\t';
 }
 
-bool is_plain_gap_in_value(std::string_view gap) {
-    return std::ranges::all_of(gap, [](char c) {
-        return is_plain_space(c) || c == '<' || c == '>' || c == '[' || c == ']';
-    });
-}
-
 // Writers put a code where a byte has a meaning of its own or is none of ASCII, not for letters.
 bool is_plain_code(std::string_view digits) {
     int byte = 0;
@@ -84,13 +78,6 @@ bool is_plain_name(std::string_view name) {
     return true;
 }
 
-bool has_plain_bytes(std::string_view word) {
-    if (word[0] == '(') return true;
-    if (word[0] == '/') return is_plain_name(word);
-    return std::ranges::all_of(
-        word, [](char c) { return is_plain_space(c) || (is_sign(c) && c != '%'); });
-}
-
 bool is_clear_reference(std::string_view word, const std::function<bool(ObjectId)>& exists) {
     Cursor cursor(word);
     const auto number = cursor.take_number();
@@ -105,11 +92,10 @@ bool is_clear_number(std::string_view word) {
     constexpr std::size_t longest_number = 30;
     constexpr std::uint64_t largest_number = INT32_MAX;
     if (word.starts_with('-')) word.remove_prefix(1);
-    const std::size_t point = std::min(word.find('.'), word.size());
-    const std::string_view whole = word.substr(0, point);
-    const std::string_view rest = word.substr(std::min(point + 1, word.size()));
-    return word.size() <= longest_number && whole.size() + rest.size() > 0 &&
-           std::ranges::all_of(whole, is_digit) && std::ranges::all_of(rest, is_digit) &&
+    const std::string_view whole = word.substr(0, word.find('.'));
+    const bool has_digits = std::ranges::any_of(word, is_digit);
+    return word.size() <= longest_number && has_digits && std::ranges::count(word, '.') <= 1 &&
+           word.find_first_not_of("0123456789.") == word.npos &&
            (whole.empty() ||
             orvan::parse_number<std::uint64_t>(whole).value_or(UINT64_MAX) <= largest_number);
 }
@@ -117,9 +103,11 @@ bool is_clear_number(std::string_view word) {
 bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists) {
     constexpr std::size_t longest_name = 127;                 // the limit for names
     if (word[0] == '(') return word.find('\r') == word.npos;  // to some "\r\n" is two characters
-    if (word[0] == '<') return true;
-    if (word[0] == '/') return word.size() <= longest_name;
-    if (word == "true" || word == "false" || word == "null") return true;
+    if (word[0] == '/') return word.size() <= longest_name && is_plain_name(word);
+    if (!std::ranges::all_of(word,
+                             [](char c) { return is_plain_space(c) || (is_sign(c) && c != '%'); }))
+        return false;
+    if (word[0] == '<' || word == "true" || word == "false" || word == "null") return true;
     return word.ends_with('R') ? is_clear_reference(word, exists) : is_clear_number(word);
 }
 
@@ -185,15 +173,17 @@ std::set<std::string> find_unclear_words(std::string_view text, std::size_t at,
     std::size_t end = std::min(at, text.size());
     const auto take_gap = [&](std::size_t next) {
         const std::string_view gap = text.substr(end, next - end);
-        if (!is_plain_gap_in_value(gap)) found.emplace(gap);
+        const auto is_plain = [](char c) {
+            return is_plain_space(c) || std::string_view("<>[]").find(c) != std::string_view::npos;
+        };
+        if (!std::ranges::all_of(gap, is_plain)) found.emplace(gap);
     };
     const auto value = read_raw_value(text, at, [&](std::string_view word, bool is_entry) {
         const auto begin = static_cast<std::size_t>(word.data() - text.data());
         take_gap(begin);
         end = begin + word.size();
         // As the value of an entry, a name without letters is one to all.
-        if (!has_plain_bytes(word) || !is_clear(word, exists) || (is_entry && word == "null") ||
-            (!is_entry && word == "/"))
+        if (!is_clear(word, exists) || (is_entry && word == "null") || (!is_entry && word == "/"))
             found.emplace(word);
     });
     if (!value) return {"no value"};

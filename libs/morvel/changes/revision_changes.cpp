@@ -38,8 +38,7 @@ struct Thing {
 using Entries = std::map<std::string, QPDFObjectHandle>;
 
 bool is_same_item(QPDFObjectHandle a, QPDFObjectHandle b) {
-    if (a.isIndirect() || b.isIndirect()) return id_of(a) == id_of(b);
-    return a.unparse() == b.unparse();
+    return id_of(a) == id_of(b) && (a.isIndirect() || a.unparse() == b.unparse());
 }
 
 std::vector<QPDFObjectHandle> items_of(QPDFObjectHandle value) {
@@ -92,12 +91,12 @@ class Walk {
 
     void run() {
         start();
-        while (info_.changes_allowed && !open_.empty()) {
+        while (info_.objection.empty() && !open_.empty()) {
             current_ = open_.back();
             open_.pop_back();
             visit(Thing(met_[current_]));
         }
-        if (!info_.changes_allowed) return;
+        if (!info_.objection.empty()) return;
         if (are_values_drawn_otherwise(before_.document, after_.document)) {
             info_.object_to("fields show their values in another way");
         }
@@ -108,25 +107,12 @@ class Walk {
         }
         annotations_.finish(annotations);
         find_revived_objects();
-        if (info_.changes_allowed) annotations_.note_drawn_pages();
+        if (info_.objection.empty()) annotations_.note_drawn_pages();
     }
 
   private:
     bool is_changed(std::uint32_t number) const {
         return std::ranges::binary_search(changed_, number);
-    }
-
-    // Many readers look only at a reference's first number, which can be listed for something that
-    // is no more as well.
-    bool is_changed(ObjectId id) const {
-        if (!is_changed(id.number)) return false;
-        const auto former = before_.stored.find(id.number), present = after_.stored.find(id.number);
-        const auto own = std::ranges::find(former, id.generation, &StoredObject::generation);
-        return own == former.end() || present.empty() ||
-               std::ranges::any_of(present, [&](StoredObject object) {
-                   object.generation = own->generation;
-                   return object != *own;
-               });
     }
 
     void start() {
@@ -164,7 +150,7 @@ class Walk {
 
     void visit(const Thing& thing) {
         const auto& [id, spot] = thing;
-        if (!is_changed(id)) {
+        if (!is_changed(id.number)) {
             QPDFObjectHandle object = before_.document.object(id);
             // It can have run beyond the end of the earlier revision.
             if (object.isNull() && !after_.document.object(id).isNull()) {
@@ -172,9 +158,8 @@ class Walk {
             }
             return follow(object, own_spot(id, spot));
         }
-        if (spot.part == Part::Annotation && info_.comments.contains(id)) {
+        if (spot.part == Part::Annotation && info_.comments.contains(id))
             return annotations_.may_correct(id) ? void() : differ(spot);
-        }
         auto before = read(before_, id);
         const auto after = read(after_, id);
         if (!before || !after) return differ(spot);
@@ -210,32 +195,27 @@ class Walk {
 
     void compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         if (spot.part == Part::Free) return;
-        if (before.isIndirect() && after.isIndirect() && id_of(before) == id_of(after)) {
+        if (before.isIndirect() && after.isIndirect() && id_of(before) == id_of(after))
             return meet({id_of(before), spot});
-        }
         if ((before.isIndirect() || after.isIndirect()) && !may_move(spot.part) &&
             !before.isNull() && !after.isNull()) {
             return differ(spot);
         }
-        const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle& value) {
-            if (!value.isIndirect()) return true;
-            const auto object = read(revision, id_of(value));
-            if (object) value = *object;
-            return object.has_value();
+        const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle value) {
+            return value.isIndirect() ? read(revision, id_of(value)) : std::optional(value);
         };
-        if (!resolve(before_, before) || !resolve(after_, after)) return differ(spot);
-        compare_values(before, after, spot);
+        const auto former = resolve(before_, before), present = resolve(after_, after);
+        if (!former || !present) return differ(spot);
+        compare_values(*former, *present, spot);
     }
 
     void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& expected) {
         const bool is_list = before.isArray() || after.isArray();
-        if (is_list && (expected.part == Part::Annotations || expected.part == Part::Tags)) {
+        if (is_list && (expected.part == Part::Annotations || expected.part == Part::Tags))
             return compare_lists(before, after, expected);
-        }
         const Spot spot{seen_part(expected.part, before), expected.field};
-        if (before.isDictionary() && after.isDictionary() && spot.part != Part::Look) {
+        if (before.isDictionary() && after.isDictionary() && spot.part != Part::Look)
             return compare_dictionaries(before, after, spot);
-        }
         if (before.isStream() && after.isStream()) {
             const bool is_look = spot.part == Part::Look;
             if (!orvan::pdfobj::have_same_data(before, after) ||
@@ -244,9 +224,8 @@ class Walk {
             return compare_dictionaries(before.getDict(), after.getDict(),
                                         {is_look ? Part::Drawing : spot.part});
         }
-        if (!before.isArray() || !after.isArray() || spot.part == Part::Look) {
+        if (!before.isArray() || !after.isArray() || spot.part == Part::Look)
             return is_same_value(before, after, spot.part) ? follow(before, spot) : differ(spot);
-        }
         auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
         if (old_items.size() != new_items.size()) return differ(spot);
         for (std::size_t i = 0; i < old_items.size(); ++i)
@@ -301,9 +280,8 @@ class Walk {
                 empty.replaceKey("/Type", new_value.getKey("/Type"));
                 compare(empty, new_value, below);
             } else if (step.may != May::Stay && old_value.unparse() != new_value.unparse() &&
-                       may_change(step, key, old_value, new_value, spot) &&
-                       (!step.is_filling_in ||
-                        annotations_.fill_in(name_of(current_) + " was changed"))) {
+                       may_change(step, key, old_value, new_value, spot)) {
+                if (step.is_filling_in) annotations_.fill_in(name_of(current_) + " was changed");
                 compare(old_value, old_value, below);  // what it leads to stays as it was
             } else {
                 compare(old_value, new_value, below);
@@ -364,20 +342,17 @@ class Walk {
     std::string name_of(std::uint32_t thing) const {
         if (met_[thing].spot.part == Part::Form) return "the form";
         const std::string object = "object " + std::to_string(met_[thing].id.number);
-        std::string part;
         for (; thing != 0; thing = holders_[thing]) {
             const auto& [id, spot] = met_[thing];
-            if (spot.part == Part::Annotation && part.empty()) {
-                const std::string field = field_name(before_.document.object(id));
-                if (!field.empty()) return "the field " + quoted_name(field);
-                part = "a note on ";
-            }
+            const std::string field =
+                spot.part == Part::Annotation ? field_name(before_.document.object(id)) : "";
+            if (!field.empty()) return "the field " + quoted_name(field);
             if (spot.part != Part::Page) continue;
             const auto pages = orvan::pdfobj::read_pages(before_.document);
             const auto page = std::ranges::find(
                 pages, id, [](const QPDFObjectHandle& candidate) { return id_of(candidate); });
             if (page == pages.end()) return "the list of pages";
-            return part + "page " + std::to_string(page - pages.begin() + 1);
+            return "page " + std::to_string(page - pages.begin() + 1);
         }
         return object;
     }
@@ -388,15 +363,13 @@ class Walk {
         for (const Thing& thing : met_)
             known.insert(thing.id.number);
         std::vector<std::uint32_t> open(changed_.begin(), changed_.end());
-        std::vector<Reference> references;
         while (!open.empty()) {
-            const auto listed = after_.stored.find(open.back());
-            open.pop_back();
-            references.clear();
-            for (const StoredObject& object : listed) {
+            std::vector<Reference> references;
+            for (const StoredObject& object : after_.stored.find(open.back())) {
                 add_references(after_.document.object({object.number, object.generation}),
                                Part::Drawing, references);
             }
+            open.pop_back();
             for (const Reference& reference : references) {
                 const std::uint32_t number = reference.target.number;
                 if (after_.stored.find(number).empty() || !known.insert(number).second) continue;

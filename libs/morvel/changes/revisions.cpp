@@ -8,7 +8,6 @@
 #include "cross_reference.h"
 #include "field_value.h"
 #include "file_account.h"
-#include "pdfobj/placements.h"
 #include "pdfobj/syntax.h"
 #include "revision_objects.h"
 
@@ -36,19 +35,16 @@ std::vector<RevisionInfo> find_revisions(std::string_view file) {
     std::vector<RevisionInfo> revisions;
     std::uint64_t end = 0;
     for (auto at = file.find(end_marker); at != file.npos; at = file.find(end_marker, end)) {
-        RevisionInfo revision;
-        revision.marker_end = at + end_marker.size();
-        revision.end_offset = end = orvan::pdfobj::skip_white_space(file, revision.marker_end);
-        revisions.push_back(revision);
+        const std::uint64_t marker_end = at + end_marker.size();
+        end = orvan::pdfobj::skip_white_space(file, marker_end);
+        revisions.push_back({.marker_end = marker_end, .end_offset = end});
     }
     if (revisions.empty()) throw CoreError::invalid_structure("no %%EOF markers found in PDF");
     RevisionInfo& last = revisions.back();
     last.end_offset = std::min(last.end_offset, last.marker_end + longest_tail);
     if (last.end_offset < file.size()) {
-        RevisionInfo revision;
-        revision.marker_end = std::max(end, file.find_last_not_of(white_space) + 1);
-        revision.end_offset = file.size();
-        revisions.push_back(revision);
+        const std::uint64_t marker_end = std::max(end, file.find_last_not_of(white_space) + 1);
+        revisions.push_back({.marker_end = marker_end, .end_offset = file.size()});
     }
     return revisions;
 }
@@ -67,7 +63,6 @@ void assign_signatures(std::vector<RevisionInfo>& revisions,
         });
         first_signed = std::min(first_signed, revision);
         if (revision == revisions.end()) continue;
-        if (!signature.is_doc_timestamp) revision->only_preserves = false;
         if (signature.standing == Standing::Worthless) continue;
         revision->is_open |= signature.standing == Standing::Open;
         (signature.is_doc_timestamp ? revision->has_doc_timestamp : revision->has_signature) = true;
@@ -83,53 +78,14 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
                                              const std::optional<orvan::pdfobj::Password>& password,
                                              const RevisionInfo& revision) {
     if (!read_file_end(orvan::as_text(*pdf).substr(0, revision.marker_end))) return std::nullopt;
-    Document::Options options;
-    options.password = password;
-    options.recover = false;
-    options.length = revision.marker_end;
     try {
-        Document document = Document::open(pdf, options);
+        Document document = Document::open(
+            pdf, {.password = password, .recover = false, .length = revision.marker_end});
         RevisionObjects stored(document);
         return ParsedRevision{std::move(document), std::move(stored)};
     } catch (const PdfError&) {
         return std::nullopt;
     }
-}
-
-// These bytes with a table that lists other places for some objects.
-SharedBytes with_other_places(std::string_view file,
-                              const std::map<std::uint32_t, std::size_t>& places,
-                              QPDFObjectHandle trailer) {
-    orvan::pdfobj::Placements rows;
-    for (const auto& [number, place] : places)
-        rows.add({number, 0}, place);
-    orvan::Bytes bytes = orvan::to_bytes(file);
-    rows.write_table(bytes);
-    std::string end = "trailer\n<</Size " + std::to_string(orvan::pdfobj::largest_object_number) +
-                      "/Prev " + std::to_string(read_file_end(file)->startxref);
-    for (const char* key : {"/Root", "/Info", "/Encrypt", "/ID"})
-        if (trailer.hasKey(key)) end += key + (" " + trailer.getKey(key).unparse());
-    orvan::append(bytes, end + ">>\nstartxref\n" + std::to_string(file.size()) + "\n%%EOF");
-    return orvan::share(std::move(bytes));
-}
-
-// What people would see other than now if a reader looked for the objects itself, as an update can
-// make it do.
-std::string find_trap(std::string_view file, const std::optional<orvan::pdfobj::Password>& password,
-                      const ParsedRevision& revision) {
-    if (!are_tables_plain(file, read_file_end(file)->startxref) ||
-        !stand_where_listed(file, revision.stored))
-        return "some readers cannot follow its tables";
-    const auto strays = find_strays(file, revision.stored);
-    if (strays.empty()) return {};
-    const SharedBytes found = with_other_places(file, strays, revision.document.trailer());
-    RevisionInfo changes;
-    changes.marker_end = found->size();
-    const auto other = parse_revision(found, password, changes);
-    if (!other) return "readers that look for its objects cannot read the document";
-    judge_changes(revision, *other, changes);
-    if (changes.changes_allowed) return {};
-    return "readers that look for its objects find other ones: " + changes.objection;
 }
 
 // Takes the revisions one after the other. Only two of them are in memory at a time.
@@ -144,7 +100,7 @@ class ChangeReview {
     // Compares the revision with the one before it.
     void judge(RevisionInfo& revision) {
         std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
-        if (current_ && !trap_) trap_ = find_trap(text_until(end_), password_, *current_);
+        if (current_ && !trap_) trap_ = find_trap(text_until(end_), *current_);
         if (current_ && next) {
             revision.comments = std::move(comments_);
             judge_changes(*current_, *next, revision);
@@ -153,9 +109,8 @@ class ChangeReview {
             next->document.require_readable();
             if (revision.doubt.empty()) revision.doubt = trap_.value_or("");
             if (revision.doubt.empty()) {
-                revision.doubt =
-                    find_doubt({text_until(revision.marker_end), end_, *current_, *next},
-                               revision.revived_objects);
+                revision.doubt = find_doubt(text_until(revision.marker_end), end_, *current_, *next,
+                                            revision.revived_objects);
             }
         } else {
             revision.object_to("the revision cannot be read as it stands");
@@ -176,9 +131,8 @@ class ChangeReview {
                                                 current_->stored, info.unsigned_gaps);
         has_unsigned_part_ |= !info.unsigned_part.empty();
         object_count_ += current_->stored.all().size();
-        if (object_count_ > largest_object_count) {
+        if (object_count_ > largest_object_count)
             throw CoreError::invalid_structure("too many revisions");
-        }
     }
 
     const SharedBytes& pdf_;
@@ -193,24 +147,16 @@ class ChangeReview {
 
 std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
                          bool is_signed_later) {
-    const bool is_free =
-        later.needed_liberty != Liberty::None && limits.liberty >= later.needed_liberty;
-    if (!later.changes_allowed && !is_free) return later.objection;
-    if (!later.unsigned_filling.empty() && limits.liberty == Liberty::None && !is_signed_later) {
-        return later.unsigned_filling;
+    if (!later.objection.empty()) return later.objection;
+    for (const Deed& deed : later.deeds) {
+        const bool is_free = deed.liberty != Liberty::None && limits.liberty >= deed.liberty;
+        const bool is_signed = later.has_signature || is_signed_later;
+        if (!is_free && !(deed.takes_a_signature && is_signed)) return deed.what;
+        if (deed.field && limits.locks_field(*deed.field))
+            return deed.what + " though it was locked";
     }
-    if (!later.unsigned_place.empty() && !is_signed_later) return later.unsigned_place;
-    if (limits.no_changes && !later.only_preserves) {
+    if (limits.no_changes && (later.has_signature || !later.deeds.empty()))
         return "the document was certified against all changes";
-    }
-    for (const FilledField& field : later.filled_fields) {
-        if (limits.locks_field(field.name))
-            return "the locked field " + quoted_name(field.name) + " was changed";
-    }
-    for (const std::string& field : later.new_fields) {
-        if (limits.locks_field(field))
-            return "the field " + quoted_name(field) + " came though all were locked";
-    }
     return {};
 }
 
@@ -220,17 +166,15 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
                                    const std::optional<orvan::pdfobj::Password>& password) {
     std::vector<RevisionInfo> revisions = find_revisions(orvan::as_text(*pdf));
     assign_signatures(revisions, signatures);
-    if (revisions.size() > largest_revision_count) {
+    if (revisions.size() > largest_revision_count)
         throw CoreError::invalid_structure("too many revisions");
-    }
-    if (!revisions.empty()) {
-        try {
-            ChangeReview review(pdf, password, revisions.front());
-            for (RevisionInfo& later : std::span(revisions).subspan(1))
-                review.judge(later);
-        } catch (const PdfError& error) {
-            throw CoreError::object_library(error.what());
-        }
+    if (revisions.empty()) return {{}, pdf->size()};
+    try {
+        ChangeReview review(pdf, password, revisions.front());
+        for (RevisionInfo& later : std::span(revisions).subspan(1))
+            review.judge(later);
+    } catch (const PdfError& error) {
+        throw CoreError::object_library(error.what());
     }
     return {std::move(revisions), pdf->size()};
 }
@@ -239,17 +183,15 @@ bool has_trap(const SharedBytes& pdf) {
     const RevisionInfo last = find_revisions(orvan::as_text(*pdf)).back();
     const std::string_view file = orvan::as_text(*pdf).substr(0, last.marker_end);
     const auto revision = parse_revision(pdf, {}, last);
-    return !revision || !find_trap(file, {}, *revision).empty() ||
+    return !revision || !find_trap(file, *revision).empty() ||
            !find_unsigned_part(file, 0, revision->stored, {}).empty();
 }
 
 std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
                                               std::uint64_t signed_end) {
-    const auto& revisions = analysis.revisions;
-    const auto own = std::ranges::find_if(
-        revisions, [&](const RevisionInfo& revision) { return ends_with(revision, signed_end); });
-    if (own == revisions.end()) return std::nullopt;
-    return static_cast<std::size_t>(own - revisions.begin());
+    for (std::size_t i = 0; i < analysis.revisions.size(); ++i)
+        if (ends_with(analysis.revisions[i], signed_end)) return i;
+    return std::nullopt;
 }
 
 LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
@@ -261,7 +203,6 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
                 at_end ? "" : "bytes follow that no signature accounts for"};
     }
     LaterChanges changes{.covers_latest_revision = true};
-    auto& filled = changes.filled_fields;
     const auto since = std::span(analysis.revisions).subspan(*own + 1);
     const auto is_vouched_for = [](const RevisionInfo& revision) {
         return revision.has_signature && !revision.is_open;
@@ -272,19 +213,18 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
         const bool is_signed_later = signature_count > 0;
         const std::string objection = objection_to(later, limits, is_signed_later);
         if (!objection.empty()) return {false, true, false, false, objection};
-        for (const FilledField& field : later.filled_fields) {
-            const bool is_new = std::ranges::find(filled, field.name) == filled.end();
-            if (field.is_seen && is_new) filled.push_back(field.name);
+        for (const Deed& deed : later.deeds) {
+            const bool is_new =
+                std::ranges::find(changes.filled_fields, deed.field) == changes.filled_fields.end();
+            if (deed.is_filling && is_new) changes.filled_fields.push_back(*deed.field);
         }
-        changes.commented_pages.insert(changes.commented_pages.end(), later.commented_pages.begin(),
-                                       later.commented_pages.end());
+        changes.commented_pages.insert(later.commented_pages.begin(), later.commented_pages.end());
     }
     for (const RevisionInfo& state : std::span(analysis.revisions).subspan(*own)) {
         if (!state.unsigned_part.empty()) return {false, false, true, true, state.unsigned_part};
     }
-    const auto unclear =
-        std::ranges::find_if(since, [](const RevisionInfo& later) { return !later.doubt.empty(); });
-    if (unclear != since.end()) return {false, false, true, false, unclear->doubt};
+    for (const RevisionInfo& later : since)
+        if (!later.doubt.empty()) return {false, false, true, false, later.doubt};
     return changes;
 }
 

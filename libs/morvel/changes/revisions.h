@@ -32,9 +32,13 @@ struct SignatureEnd {
     UnsignedGap gap = {};
 };
 
-struct FilledField {
-    std::string name;      // in full
-    bool is_seen = false;  // people see a value where the earlier signer saw none
+// What not everybody may do to a signed document.
+struct Deed {
+    std::string what;                 // for the reader of a report
+    Liberty liberty = Liberty::None;  // with which it is free to all
+    bool takes_a_signature = false;   // of who does it, or of somebody later, who vouches for it
+    std::optional<std::string> field = {};  // by its full name, as signers can lock fields
+    bool is_filling = false;  // people see a value there where the earlier signer saw none
 };
 
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.
@@ -46,48 +50,31 @@ struct RevisionInfo {
 
     bool has_signature = false;  // none that is worthless, as for time-stamps
     bool has_doc_timestamp = false;
-    bool is_open = false;                                // by the standing of one of them
-    std::vector<orvan::pdfobj::ObjectId> signed_fields;  // of these
-    std::vector<UnsignedGap> unsigned_gaps;
+    bool is_open = false;                                     // by the standing of one of them
+    std::vector<orvan::pdfobj::ObjectId> signed_fields = {};  // of these
+    std::vector<UnsignedGap> unsigned_gaps = {};
     // What anybody could change without a trace, as readers find it in no signed bytes; else empty.
-    std::string unsigned_part;
+    std::string unsigned_part = {};
 
     // The rest compares the revision with the one before it.
 
-    // Every change is proven harmless: a further signature with its field, a time-stamp,
-    // validation data, metadata, annotations that nobody can see.
-    bool changes_allowed = true;
-    // Beyond that there is nothing but validation data and time-stamps.
-    bool only_preserves = true;
-    // What was filled in without a signature, or else empty. Who signs later vouches for it, as for
-    // what is filled in while signing.
-    std::string unsigned_filling;
-    std::string unsigned_place;  // for a signature, which nobody but who signs later may add
-    std::vector<FilledField> filled_fields;
-    std::vector<std::string> new_fields;  // that take room on a page, by their full names
-    std::vector<DrawnPage> drawn_pages;
-    std::set<orvan::pdfobj::ObjectId> comments;  // since the first signature
-    std::vector<std::size_t> commented_pages;    // on which somebody wrote notes or marked words
+    // What is never allowed, or else empty. Then every other change is proven harmless: a further
+    // signature with its field, a time-stamp, validation data, metadata, annotations that nobody
+    // can see.
+    std::string objection = {};
+    std::vector<Deed> deeds = {};
+    std::vector<DrawnPage> drawn_pages = {};
+    std::set<orvan::pdfobj::ObjectId> comments = {};  // since the first signature
+    std::set<std::size_t> commented_pages = {};  // on which somebody wrote notes or marked words
     // Annotations and fields that it brings, seen or not. Others had their place before.
-    std::set<orvan::pdfobj::ObjectId> new_annotations;
+    std::set<orvan::pdfobj::ObjectId> new_annotations = {};
     // What lay in the earlier bytes and was part of no page until now.
-    std::vector<std::uint32_t> revived_objects;
-    std::string objection;  // what is not allowed, for the reader of a report; else empty
+    std::vector<std::uint32_t> revived_objects = {};
     // What no honest program does and nobody can judge, as readers may take it in different ways.
-    std::string doubt;
+    std::string doubt = {};
 
-    Liberty needed_liberty = Liberty::None;  // with which the objection falls, if there is one
-
-    void object_to(const std::string& what, Liberty liberty = Liberty::None) {
-        if (!changes_allowed && needed_liberty == Liberty::None) return;
-        if (changes_allowed || liberty == Liberty::None) objection = what;
-        needed_liberty = liberty == Liberty::None ? liberty : std::max(needed_liberty, liberty);
-        changes_allowed = false;
-    }
-    void note_comment(std::size_t page) {
-        if (commented_pages.empty() || commented_pages.back() != page)
-            commented_pages.push_back(page);
-        object_to("a comment came to page " + std::to_string(page + 1), Liberty::Comment);
+    void object_to(const std::string& what) {
+        if (objection.empty()) objection = what;
     }
 };
 
@@ -123,7 +110,7 @@ struct LaterChanges {
     bool is_partly_unsigned = false;  // for the same reason, whether or not anything came later
     std::string objection = {};       // what is suspicious or unclear, where that is known
     std::vector<std::string> filled_fields = {};  // with what people see, each once
-    std::vector<std::size_t> commented_pages = {};
+    std::set<std::size_t> commented_pages = {};
 };
 
 // What the analysis says about the signature whose signed bytes end at `signed_end` and that set

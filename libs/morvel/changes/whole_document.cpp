@@ -11,6 +11,7 @@
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/syntax.h"
@@ -181,9 +182,7 @@ bool are_values_drawn_otherwise(const Document& before, const Document& after) {
     QPDFObjectHandle asks = present.getKeyIfDict("/NeedAppearances");
     const bool draws_all = asks.isBool() && asks.getBoolValue();
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(before)) {
-        QPDFObjectHandle annotations = page.getKey("/Annots");
-        if (!annotations.isArray()) continue;
-        for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
+        for (QPDFObjectHandle annotation : orvan::pdfobj::values_under(page, "/Annots")) {
             if (!annotation.isDictionary()) continue;
             QPDFObjectHandle now =
                 annotation.isIndirect() ? after.object(id_of(annotation)) : annotation;

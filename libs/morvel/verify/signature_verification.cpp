@@ -296,17 +296,8 @@ SignatureStatus judge(const SignatureVerification& result) {
 }  // namespace
 
 std::string_view display_text(SignatureStatus status) {
-    switch (status) {
-        case SignatureStatus::Valid:
-            return "VALID";
-        case SignatureStatus::ValidUntrusted:
-            return "VALID (untrusted)";
-        case SignatureStatus::Invalid:
-            return "INVALID";
-        case SignatureStatus::Indeterminate:
-            return "INDETERMINATE";
-    }
-    return {};
+    constexpr std::string_view texts[] = {"VALID", "VALID (untrusted)", "INVALID", "INDETERMINATE"};
+    return texts[static_cast<std::size_t>(status)];
 }
 
 std::string status_text(SignatureStatus status, const std::vector<std::string>& findings) {

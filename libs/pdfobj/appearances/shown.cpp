@@ -12,25 +12,21 @@
 
 namespace orvan::pdfobj {
 
-namespace {
-
-QPDFObjectHandle normal_appearance(QPDFObjectHandle widget) {
-    QPDFObjectHandle normal = entry_of(widget.getKey("/AP"), "/N");
+QPDFObjectHandle shown_look(QPDFObjectHandle annotation) {
+    QPDFObjectHandle normal = entry_of(annotation.getKey("/AP"), "/N");
     if (normal.isStream() || !normal.isDictionary()) return normal;
     // A box that is not ticked often has no drawing for that.
-    QPDFObjectHandle state = widget.getKey("/AS");
-    if (!state.isName()) state = inherited_field_attribute(widget, "/V");
+    QPDFObjectHandle state = annotation.getKey("/AS");
+    if (!state.isName()) state = inherited_field_attribute(annotation, "/V");
     if (state.isName()) return normal.getKey(state.getName());
     const auto states = normal.getDictAsMap();
     return states.size() == 1 ? states.begin()->second : QPDFObjectHandle::newNull();
 }
 
-}  // namespace
-
 std::optional<ShownAppearance> shown_appearance(QPDFObjectHandle widget) {
     if (is_hidden(widget)) return std::nullopt;
     const std::optional<Rect> place = read_rect(widget.getKey("/Rect"));
-    QPDFObjectHandle form = normal_appearance(widget);
+    QPDFObjectHandle form = shown_look(widget);
     if (!place || !form.isStream()) return std::nullopt;
     QPDFObjectHandle dictionary = form.getDict();
     const std::optional<Rect> box = read_rect(dictionary.getKey("/BBox"));

@@ -8,6 +8,9 @@
 
 namespace orvan::pdfobj {
 
+// The appearance of the annotation's present state; null when it has none.
+QPDFObjectHandle shown_look(QPDFObjectHandle annotation);
+
 // What a form field shows on its page, ready to become a part of that.
 struct ShownAppearance {
     QPDFObjectHandle form;

@@ -95,7 +95,7 @@ const laterComments = (signers: readonly SignatureReport[]) =>
 function laterMarks(signers: readonly SignatureReport[]) {
   const [first, ...others] = unawareSigners(signers);
   if (!first) return undefined;
-  const labels = text().oneOf(linesOf(first.laterSignatures));
+  const labels = text().few(linesOf(first.laterSignatures));
   const sentences = [text().isMarked(nameOf(first, signers), laterPages(first), labels)];
   if (others.length > 0) {
     const names = others.map((signer) => nameOf(signer, signers));
