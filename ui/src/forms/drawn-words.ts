@@ -17,9 +17,9 @@ const families = {
 const pen = document.createElement('canvas').getContext('2d')!;
 
 /**
- * The words of a field that is in use, as the program draws them: they look as they will stay. The control
- * into which they are typed lies over that picture. It shows where the keyboard is, and its own letters as
- * long as there is no picture with them.
+ * The words of a field that is in use, as the program draws them: they look as they will stay. They take the
+ * place of a part of the page's picture. The control into which they are typed lies above all layers of the
+ * page, shows where the keyboard is, and its own letters as long as there is no picture with them.
  */
 export class DrawnWords {
   #picture = new Image();
@@ -31,9 +31,12 @@ export class DrawnWords {
     private box: FieldBox,
     private words: () => string,
   ) {
-    const { control, element } = box;
+    const { control, view } = box;
     this.#picture.alt = '';
-    element.append(this.#picture);
+    this.#picture.hidden = true;
+    const page = view.element.parentElement!;
+    page.insertBefore(this.#picture, page.querySelector('.page-layer'));
+    box.picture = this.#picture;
     // A click finds the letters where they are seen.
     control.addEventListener('pointerenter', () => void this.#draw());
     control.addEventListener('focus', () => void this.#begin());
@@ -93,19 +96,8 @@ export class DrawnWords {
     const drawn = await typedField(view.document.id, { page, annotIndex, words, scale }).catch(
       () => undefined,
     );
-    if (drawn) this.#place(drawn.place);
+    if (drawn) putAt(this.#picture, drawn.place);
     return drawn;
-  }
-
-  /** The picture lies in the field, which is cut off at its edges. */
-  #place({ x, y, width, height }: TypedField['place']) {
-    const { rect } = this.box.placed;
-    putAt(this.#picture, {
-      x: (x - rect.x) / rect.width,
-      y: (y - rect.y) / rect.height,
-      width: width / rect.width,
-      height: height / rect.height,
-    });
   }
 
   /** Sets the control's letters where those of the picture are. Answers whether the picture can stand for them. */
