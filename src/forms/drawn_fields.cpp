@@ -14,28 +14,25 @@ namespace {
 
 constexpr const char* drawing_failure = "Could not draw the form's fields.";
 
+bool is_settled(const pdfobj::Document& document) {
+    return pdfobj::states_parents(document) && !lets_viewers_draw(document) &&
+           stale_widgets(document).empty();
+}
+
+void settle(const pdfobj::Document& document) {
+    pdfobj::state_parents(document);
+    AppearanceWriter(document).draw(stale_widgets(document));
+    pdfobj::form_of(document).removeKey("/NeedAppearances");
+}
+
 void draw_opened(pdf::EngineDocument& document) {
-    pdfobj::Document before = pdf::read_objects(document, drawing_failure, true);
-    const bool states_parents = pdfobj::states_parents(before);
-    if (!states_parents) {
-        before = pdf::read_objects(document, drawing_failure);
-        pdfobj::state_parents(before);
+    const pdfobj::Document objects = pdf::read_objects(document, drawing_failure, true);
+    if (!is_settled(objects)) {
+        pdf::amend_objects(document, drawing_failure, settle);
+        return;
     }
-    std::vector<pdfobj::ObjectId> stale;
-    for (const QPDFObjectHandle& widget : stale_widgets(before))
-        stale.push_back(pdfobj::id_of(widget));
-    if (stale.empty() && !lets_viewers_draw(before)) {
-        pdf::note_redaction_marks(document, before);
-        return document.leave_unchanged();
-    }
-    pdf::amend_objects(document, drawing_failure, [&](const pdfobj::Document& objects) {
-        if (!states_parents) pdfobj::state_parents(objects);
-        std::vector<QPDFObjectHandle> widgets;
-        for (const pdfobj::ObjectId& id : stale)
-            widgets.push_back(objects.object(id));
-        AppearanceWriter(objects).draw(widgets);
-        pdfobj::form_of(objects).removeKey("/NeedAppearances");
-    });
+    pdf::note_redaction_marks(document, objects);
+    document.leave_unchanged();
 }
 
 }  // namespace
@@ -43,13 +40,9 @@ void draw_opened(pdf::EngineDocument& document) {
 SharedBytes with_drawn_fields(const SharedBytes& file) {
     try {
         const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
-        QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
-        if (!form.isDictionary()) return file;
-        pdfobj::state_parents(document);
-        const std::vector<QPDFObjectHandle> stale = stale_widgets(document);
-        if (stale.empty() && !lets_viewers_draw(document)) return file;
-        AppearanceWriter(document).draw(stale);
-        form.removeKey("/NeedAppearances");
+        const bool has_form = document.catalog().getKey("/AcroForm").isDictionary();
+        if (!has_form || is_settled(document)) return file;
+        settle(document);
         return share(pdfobj::write_document(document));
     } catch (const pdfobj::PdfError&) {
         return file;  // whoever takes its pages tells what is wrong with it

@@ -1,7 +1,6 @@
-#include "field_drawing.h"
-
 #include <algorithm>
 
+#include "appearance.h"
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "default_appearance.h"
@@ -9,7 +8,6 @@
 #include "option_list.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "shown_value.h"
-#include "widget_frame.h"
 #include "widget_look.h"
 
 namespace orvan::forms {
@@ -73,7 +71,7 @@ std::optional<std::string> shortcoming_of(const ShownValue& shown, const TextDra
 
 void write_drawing(const pdfobj::Document& document, QPDFObjectHandle widget,
                    const FieldDrawing& drawing) {
-    FieldFont& font = *drawing.text.font;
+    const FieldFont& font = *drawing.text.font;
     std::string letters;
     for (const TextRun& run : drawing.text.runs) {
         if (run.text.empty()) continue;
@@ -90,7 +88,7 @@ void write_drawing(const pdfobj::Document& document, QPDFObjectHandle widget,
         content += "BT " + drawing.colour + QPDFObjectHandle::newName(font.name()).unparse() + " " +
                    drawn_number(drawing.text.size) + "Tf " + letters + "ET ";
         QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary();
-        font.add_to(fonts);
+        font.add_to(fonts, document);
         resources.replaceKey("/Font", fonts);
     }
     pdfobj::set_appearance(widget,
@@ -99,7 +97,7 @@ void write_drawing(const pdfobj::Document& document, QPDFObjectHandle widget,
 
 }  // namespace
 
-TextStyle FieldTexts::style_of(QPDFObjectHandle widget, std::string_view text) {
+TextStyle AppearanceWriter::style_of(QPDFObjectHandle widget, std::string_view text) {
     const std::string da = read_field_da(document_, widget).value_or(usual_da);
     const auto [name, size] = parse_da_font(da);
     TextStyle style{.font = fonts_.find(name.value_or(usual_font), drawable_text(text)),
@@ -112,7 +110,7 @@ TextStyle FieldTexts::style_of(QPDFObjectHandle widget, std::string_view text) {
     return style;
 }
 
-FieldDrawing FieldTexts::new_drawing(QPDFObjectHandle widget) {
+FieldDrawing AppearanceWriter::new_drawing(QPDFObjectHandle widget) {
     FieldDrawing drawing;
     drawing.frame = draw_widget_frame(widget);
     drawing.area = drawing.frame.inside(drawing.frame.border);
@@ -120,7 +118,7 @@ FieldDrawing FieldTexts::new_drawing(QPDFObjectHandle widget) {
     return drawing;
 }
 
-FieldDrawing FieldTexts::draw(QPDFObjectHandle widget, FormFieldKind kind) {
+FieldDrawing AppearanceWriter::draw_text(QPDFObjectHandle widget, FormFieldKind kind) {
     FieldDrawing drawing = kind == FormFieldKind::PushButton ? draft_caption(widget)
                            : kind == FormFieldKind::ListBox  ? draft_list(widget)
                                                              : draft_value(widget, kind);
@@ -128,7 +126,7 @@ FieldDrawing FieldTexts::draw(QPDFObjectHandle widget, FormFieldKind kind) {
     return drawing;
 }
 
-FieldDrawing FieldTexts::draft_value(QPDFObjectHandle widget, FormFieldKind kind) {
+FieldDrawing AppearanceWriter::draft_value(QPDFObjectHandle widget, FormFieldKind kind) {
     const ShownValue shown = read_shown_value(widget, kind);
     const TextStyle style = style_of(widget, shown.text);
     const std::int64_t flags =
@@ -151,7 +149,7 @@ FieldDrawing FieldTexts::draft_value(QPDFObjectHandle widget, FormFieldKind kind
     return drawing;
 }
 
-FieldDrawing FieldTexts::draft_caption(QPDFObjectHandle widget) {
+FieldDrawing AppearanceWriter::draft_caption(QPDFObjectHandle widget) {
     const std::string caption = read_mk_caption(widget).value_or("");
     TextStyle style = style_of(widget, caption);
     style.alignment = TextAlignment::Centre;
@@ -166,7 +164,7 @@ FieldDrawing FieldTexts::draft_caption(QPDFObjectHandle widget) {
     return drawing;
 }
 
-FieldDrawing FieldTexts::draft_list(QPDFObjectHandle widget) {
+FieldDrawing AppearanceWriter::draft_list(QPDFObjectHandle widget) {
     const std::vector<FormFieldOption> options =
         pdfobj::read_field_options(widget).value_or(std::vector<FormFieldOption>());
     const std::vector<std::uint32_t> selected = read_selected_options(widget, options);

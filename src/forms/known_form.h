@@ -28,6 +28,7 @@ struct KnownWidget {
 struct KnownForm {
     std::vector<KnownWidget> widgets;               // by page, hidden ones included
     std::optional<std::vector<FormFieldRow>> rows;  // those that can be seen, if asked for
+    std::size_t text_size = 0;                      // of these
 };
 
 using KeptForm = pdf::Kept<KnownForm>;

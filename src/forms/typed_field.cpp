@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "appearance.h"
 #include "base/json_writer.h"
-#include "field_drawing.h"
 #include "form_edit.h"
 #include "pdf/handlers/rendering.h"
 #include "pdf/object_edit.h"
@@ -33,10 +33,10 @@ void draw_words(DrawnWords& drawn, const pdfobj::Document& objects, const pdfobj
     auto [widget, field] = addressed;
     field.removeKey("/AA");
     widget.replaceKey("/V", QPDFObjectHandle::newString(pdfobj::encode_text(words)));
-    FieldTexts texts(objects);
+    AppearanceWriter writer(objects);
     const auto [frame, area, ground, colour, text, shortcoming] =
-        texts.draw(widget, FormFieldKind::Text);
-    texts.finish();
+        writer.draw_text(widget, FormFieldKind::Text);
+    writer.draw({});
 
     const Rect rect = pdfobj::read_rect(widget.getKey("/Rect")).value_or(Rect()).normalised();
     drawn.place = pdfobj::pdf_rect_to_norm(page, rect);
@@ -93,8 +93,7 @@ std::string typed_field(pdf::Engine& engine, const std::string& document_id,
         [](pdf::EngineDocument& document, std::size_t page, std::size_t annot_index,
            std::string words, float scale) {
             DrawnWords drawn;
-            const auto draw = [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
-                fields_to_read(objects, before, document.kept<KnownForm>());
+            const auto draw = [&](const pdfobj::Document& objects, const pdfobj::Document&) {
                 draw_words(drawn, objects,
                            pdfobj::displayed_visible_frame(pdfobj::page_at(objects, page)),
                            widget_at(objects, page, annot_index), words);
