@@ -33,20 +33,6 @@ StandardFont standard_font(std::string_view name) {
     return is_bold ? StandardFont::TimesBold : StandardFont::TimesRoman;
 }
 
-double standard_width(const std::string& font, char32_t character) {
-    // The widths are listed by Windows' codes, which from 80 to 9F are no characters of their own.
-    for (int code = 0x80; code < 0xA0; ++code) {
-        const auto byte = static_cast<std::uint8_t>(code);
-        if (pdfobj::character_of_code(pdfobj::BaseEncoding::Windows, byte) == character) {
-            character = byte;
-            break;
-        }
-    }
-    std::string text;
-    append_utf8(text, character);
-    return morvel::text_width(standard_font(font), text) / 1000.0;
-}
-
 // Many fonts state nothing, or nonsense.
 double stated_reach(QPDFObjectHandle font, const char* key, double usual) {
     QPDFObjectHandle holder = font;
@@ -125,6 +111,20 @@ LetterReach reach_without_program(const FieldFont::Own& own, const LetterReach& 
 }
 
 }  // namespace
+
+double standard_width(const std::string& font, char32_t character) {
+    // The widths are listed by Windows' codes, which from 80 to 9F are no characters of their own.
+    for (int code = 0x80; code < 0xA0; ++code) {
+        const auto byte = static_cast<std::uint8_t>(code);
+        if (pdfobj::character_of_code(pdfobj::BaseEncoding::Windows, byte) == character) {
+            character = byte;
+            break;
+        }
+    }
+    std::string text;
+    append_utf8(text, character);
+    return morvel::text_width(standard_font(font), text) / 1000.0;
+}
 
 FieldFont::FieldFont(std::optional<Own> own, std::optional<Carried> carried,
                      const pdfobj::CarriedFont& usual)

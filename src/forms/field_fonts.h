@@ -23,6 +23,9 @@ struct LetterReach {
     }
 };
 
+// Of a letter in a font that states none, in ems.
+double standard_width(const std::string& font, char32_t character);
+
 // What a field's text is measured and written with: a font of the document, or one that goes into
 // it. Single letters that the first lacks come from the other one. Texts are lines as they are
 // read.

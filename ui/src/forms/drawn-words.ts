@@ -106,7 +106,8 @@ export class DrawnWords {
     const { rect, page, field } = placed;
     const { quarterTurns, border, size, lineHeight } = drawn;
     element.style.setProperty('--border', points(border));
-    const air = border + Math.max(border, 1);
+    // Other lines stand in the same place however long they get.
+    const air = field.alignment === 0 ? drawn.left : border + Math.max(border, 1);
     const [across, down] = [rect.width * page.width, rect.height * page.height];
     const [width, height] = quarterTurns % 2 ? [down, across] : [across, down];
     const look = `${drawn.isItalic ? 'italic' : ''} ${drawn.isBold ? 'bold' : ''}`;
