@@ -91,7 +91,7 @@ ValueChange change_values(pdf::EngineDocument& document, const Change& change) {
     bool is_changed = false;
     pdf::AmendedDocument amended = pdf::amended_document(
         document, failure, [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
-            const auto form = read_form(document.kept<KnownForm>(), before, Rows::IfKnown);
+            const auto form = read_form(document.kept<KnownForm>(), before);
             keep_form(document, before, form);
             std::optional<form_scripts::CalculationScripts> scripts;
             if (document.choice<FormScripts>().run) scripts.emplace(document_scripts(objects));
@@ -181,7 +181,7 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
 FormFieldListing list_form_fields(pdf::EngineDocument& document) {
     const pdfobj::Document objects =
         pdf::read_objects(document, "Could not snapshot the document.");
-    const auto form = read_form(document.kept<KnownForm>(), objects, Rows::Wanted);
+    const auto form = read_form(document.kept<KnownForm>(), objects);
     keep_form(document, objects, form);
     FormFieldListing listing = list_fields(*form, objects);
     listing.is_xfa = is_full_xfa(document);

@@ -75,8 +75,7 @@ class FormReading {
     // Answers their size, too.
     std::vector<FormFieldRow> rows(std::size_t& size) {
         if (entry_of(objects_.catalog(), "/AcroForm").isNull()) return {};
-        std::vector<FormFieldRow> rows;
-        if (known_.rows) rows = of_other_pages(*known_.rows);
+        std::vector<FormFieldRow> rows = of_other_pages(known_.rows);
         std::size_t text_left = most_listed_text;
         for (const FormFieldRow& row : rows)
             text_left -= std::min(text_left, text_size(row));
@@ -154,17 +153,14 @@ class FormReading {
 
 }  // namespace
 
-std::shared_ptr<const KnownForm> read_form(const KeptForm& kept, const pdfobj::Document& objects,
-                                           Rows rows) {
-    std::optional<std::vector<std::size_t>> pages = changed_pages(kept, objects.known_pages());
-    const bool has_rows = pages && kept.reading->rows;
-    if (rows == Rows::Wanted && !has_rows) pages.reset();
+std::shared_ptr<const KnownForm> read_form(const KeptForm& kept, const pdfobj::Document& objects) {
+    const auto pages = changed_pages(kept, objects.known_pages());
     if (pages && pages->empty()) return kept.reading;
     const KnownForm nothing;
     FormReading reading(objects, pages ? *kept.reading : nothing, pages);
     auto form = std::make_shared<KnownForm>();
     form->widgets = reading.widgets();
-    if (rows == Rows::Wanted || has_rows) form->rows = reading.rows(form->text_size);
+    form->rows = reading.rows(form->text_size);
     return form;
 }
 
@@ -178,7 +174,7 @@ void keep_form(pdf::EngineDocument& document, const pdfobj::Document& objects,
 FormFieldListing list_fields(const KnownForm& form, const pdfobj::Document& objects) {
     FormFieldListing listing;
     QPDFObjectHandle catalog = objects.catalog();
-    listing.fields = form.rows.value();
+    listing.fields = form.rows;
     listing.has_acroform = !entry_of(catalog, "/AcroForm").isNull();
     listing.has_scripts = !entry_of(entry_of(catalog, "/OpenAction"), "/JS").isNull() ||
                           any_action_has_script(entry_of(catalog, "/AA")) ||
