@@ -95,13 +95,19 @@ bool lacks_single_letters(const FieldFont& font, std::u32string_view text) {
 }
 
 // Viewers bring fonts along whose letters are formed much like the usual ones, but some lower.
-LetterReach reach_without_program(const FieldFont::Own& own, const LetterReach& usual) {
+LetterReach reach_without_program(const FieldFont::Own& own, const LetterReach& line,
+                                  LetterReach usual) {
+    constexpr double highest_plain = 0.8;  // without an accent
+    constexpr double differences = 1.015;
     constexpr double usual_capitals = 0.729, capitals_of_courier = 0.634;  // with their accents
     const bool is_courier = own.codes->name().starts_with("Courier");
     const double capitals =
         stated_reach(own.object, "/CapHeight", is_courier ? capitals_of_courier : usual_capitals);
     const double lowness = std::min(capitals / usual_capitals, 1.0);
-    return {usual.bottom * lowness, usual.top * lowness};
+    usual = {usual.bottom * lowness, usual.top * lowness};
+    const bool goes_below = usual.bottom < line.bottom / 2;
+    return {goes_below ? std::min(usual.bottom, line.bottom) : usual.bottom,
+            usual.top > highest_plain ? usual.top * differences : std::min(usual.top, line.top)};
 }
 
 }  // namespace
@@ -181,7 +187,8 @@ LetterReach FieldFont::reach(std::u32string_view text) const {
 }
 
 LetterReach FieldFont::own_reach(std::u32string_view text) const {
-    if (!own_->codes->has_program()) return reach_without_program(*own_, reach_in(usual_, text));
+    if (!own_->codes->has_program())
+        return reach_without_program(*own_, line_, reach_in(usual_, text));
     LetterReach reach;
     for (const char32_t letter : text) {
         const auto code = own_->codes->code_of({&letter, 1});

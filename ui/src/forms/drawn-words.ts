@@ -26,6 +26,7 @@ export class DrawnWords {
   #ground = '';
   #timer?: ReturnType<typeof setTimeout>;
   #isAsking = false;
+  #last?: TypedField;
 
   constructor(
     private box: FieldBox,
@@ -38,13 +39,15 @@ export class DrawnWords {
     page.insertBefore(this.#picture, page.querySelector('.page-layer'));
     box.picture = this.#picture;
     // A click finds the letters where they are seen.
-    control.addEventListener('pointerenter', () => void this.#draw());
+    control.addEventListener('pointerenter', () => void (this.words() && this.#draw()));
     control.addEventListener('focus', () => void this.#begin());
     control.addEventListener('blur', () => void this.#draw());
   }
 
   /** They are others now. */
   change() {
+    // There may be more cells than before.
+    if (this.#last && this.box.placed.field.comb) this.#fit(this.#last, this.words());
     this.#timer ??= setTimeout(() => {
       this.#timer = undefined;
       this.#showOwn();
@@ -72,6 +75,7 @@ export class DrawnWords {
     if (!drawn) return;
     clearTimeout(this.#timer);
     this.#timer = undefined;
+    this.#last = drawn;
     const isWhole = this.#fit(drawn, words);
     // Lines may end elsewhere in the web view, and what is too long moves with the keyboard.
     if (this.box.isInUse && !isWhole) return this.#showOwn();
