@@ -117,16 +117,23 @@ def pictures(pdf, index):
                                "-", pdf, number))]
 
 
-def changed_by_a_hint(program, pdf, copy):
-    """What looks otherwise once one field has another hint."""
+def give_hint(program, pdf, hint, copy):
+    """The fields; none where the copy has not been made."""
     document = program.call("open_pdf", path=str(pdf), opId="hint")["id"]
     fields = program.call("list_form_fields", documentId=document)["fields"]
-    if not fields:
-        return []
-    program.call("update_form_field", documentId=document, page=fields[0]["page"],
-                 annotIndex=fields[0]["annotIndex"], props={"tooltip": "Another hint"})
-    program.call("save_document", documentId=document, outputPath=str(copy))
+    if fields:
+        program.call("update_form_field", documentId=document, page=fields[0]["page"],
+                     annotIndex=fields[0]["annotIndex"], props={"tooltip": hint})
+        program.call("save_document", documentId=document, outputPath=str(copy))
     program.call("close_pdf", documentId=document)
+    return fields
+
+
+def changed_by_a_hint(program, original, folder):
+    """What looks otherwise once one field has another hint."""
+    # Some files leave the looks of fields to each program: these are settled with the first change.
+    pdf, copy = folder / "settled.pdf", folder / "hint.pdf"
+    fields = give_hint(program, original, "A hint", pdf) and give_hint(program, pdf, "Another", copy)
     changes = []
     for index in sorted({field["page"] for field in fields})[:PAGES_COMPARED]:
         for reader, before, after in zip(("poppler", "mupdf"), pictures(pdf, index),
@@ -209,7 +216,7 @@ def ink_box(picture, place):
     if not columns or not rows:
         return None
     ground = Counter(data[y * width + x] for y in rows for x in columns).most_common(1)[0][0]
-    ink = [(x, y) for y in rows for x in columns if abs(data[y * width + x] - ground) > 60]
+    ink = [(x, y) for y in rows for x in columns if abs(data[y * width + x] - ground) > 80]
     if not ink:
         return None
     xs, ys = zip(*ink)
@@ -271,7 +278,7 @@ def check(pdf):
         program = Program(TIME_LIMIT)
         details = []
         try:
-            details += changed_by_a_hint(program, pdf, folder / "hint.pdf")
+            details += changed_by_a_hint(program, pdf, folder)
             fields = fill(program, pdf, copy)
             if not fields:
                 return program.end() or "no fields", ""

@@ -1,10 +1,24 @@
 #pragma once
 
+#include <optional>
+#include <string>
 #include <vector>
 
-#include "field_drawing.h"
+#include "field_records.h"
+#include "field_text.h"
+#include "widget_frame.h"
 
 namespace orvan::forms {
+
+struct FieldDrawing {
+    WidgetFrame frame;
+    Rect area;           // nothing is drawn outside of it
+    std::string ground;  // content behind the letters
+    std::string colour;  // the operator that sets theirs
+    TextDrawing text;
+    std::optional<std::string>
+        shortcoming;  // what people can't see of the value, in words for them
+};
 
 // Draws what widgets show, for all viewers alike: a text or choice field's value, formatted where
 // the field says so, and buttons that have nothing yet. The drawings follow border, ground,
@@ -16,10 +30,14 @@ namespace orvan::forms {
 class AppearanceWriter {
   public:
     explicit AppearanceWriter(const pdfobj::Document& document)
-        : document_(document), texts_(document) {}
+        : document_(document), fonts_(document) {}
 
     // Text and choice fields are drawn anew whatever they have, buttons when they have nothing.
     void draw(const std::vector<QPDFObjectHandle>& widgets);
+
+    // A widget as a text field, combo box, list box or push button, whatever it is. Its letters can
+    // be seen after the next call of draw().
+    FieldDrawing draw_text(QPDFObjectHandle widget, FormFieldKind kind);
 
     // To be called last in every edit of a form, with the widgets whose value, look or size has
     // changed. Throws AppError when there is no form.
@@ -30,10 +48,16 @@ class AppearanceWriter {
 
   private:
     void draw_one(QPDFObjectHandle widget);
-    void draw_text(QPDFObjectHandle widget, FormFieldKind kind);
+    void note(QPDFObjectHandle widget, const std::optional<std::string>& shortcoming);
+
+    TextStyle style_of(QPDFObjectHandle widget, std::string_view text);
+    FieldDrawing new_drawing(QPDFObjectHandle widget);
+    FieldDrawing draft_value(QPDFObjectHandle widget, FormFieldKind kind);
+    FieldDrawing draft_caption(QPDFObjectHandle widget);
+    FieldDrawing draft_list(QPDFObjectHandle widget);
 
     const pdfobj::Document& document_;
-    FieldTexts texts_;
+    FieldFonts fonts_;
     std::vector<FieldMessage> shortcomings_;
 };
 

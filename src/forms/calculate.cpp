@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <numeric>
 
 #include "behaviours.h"
 #include "number_text.h"
@@ -36,49 +38,37 @@ std::vector<QPDFObjectHandle> calculation_order(const pdfobj::Document& document
     return order;
 }
 
-// The fields' values as scripts get them. Made when the first script is to run, and kept up.
-class ScriptValues {
-  public:
-    explicit ScriptValues(const FieldIndex& fields) : fields_(fields) {}
+form_scripts::FieldValue read_value(const ShownField& shown, const std::string& text) {
+    form_scripts::FieldValue value{shown.name.value_or(""), text};
+    const auto format = read_field_behaviours(shown.field).format;
+    const bool is_number = format && (std::holds_alternative<NumberFormat>(*format) ||
+                                      std::holds_alternative<PercentFormat>(*format));
+    if (is_number) value.number = numeric_field_value(format, value.text);
+    return value;
+}
 
-    const std::vector<form_scripts::FieldValue>& all() {
-        if (!values_.empty()) return values_;
-        for (const ShownField& shown : fields_.fields()) {
-            const bool is_first = shown.name && places_.emplace(*shown.name, values_.size()).second;
-            if (is_first) values_.push_back(read(shown));
-        }
-        return values_;
+// As scripts get them. Of fields that share a name, the first one counts there.
+std::vector<form_scripts::FieldValue> read_values(const FieldIndex& fields) {
+    std::vector<form_scripts::FieldValue> values;
+    for (const ShownField& shown : fields.fields()) {
+        if (shown.name) values.push_back(read_value(shown, value_text(shown.field)));
     }
+    return values;
+}
 
-    void update(const std::string& name) {
-        const auto place = places_.find(name);
-        if (place == places_.end()) return;
-        values_[place->second] = read(fields_.fields()[fields_.named(name).front()]);
-    }
-
-    static form_scripts::FieldValue read(const ShownField& shown) {
-        return read(shown, value_text(shown.field));
-    }
-
-    static form_scripts::FieldValue read(const ShownField& shown, const std::string& text) {
-        form_scripts::FieldValue value{shown.name.value_or(""), text};
-        const auto format = read_field_behaviours(shown.field).format;
-        const bool is_number = format && (std::holds_alternative<NumberFormat>(*format) ||
-                                          std::holds_alternative<PercentFormat>(*format));
-        if (is_number) value.number = numeric_field_value(format, value.text);
-        return value;
-    }
-
-  private:
-    const FieldIndex& fields_;
-    std::vector<form_scripts::FieldValue> values_;
-    std::map<std::string, std::size_t> places_;
-};
+double combine(CalcOperation operation, const std::vector<double>& numbers) {
+    if (operation == CalcOperation::Minimum) return std::ranges::min(numbers);
+    if (operation == CalcOperation::Maximum) return std::ranges::max(numbers);
+    if (operation == CalcOperation::Product)
+        return std::accumulate(numbers.begin(), numbers.end(), 1.0, std::multiplies());
+    const double sum = std::accumulate(numbers.begin(), numbers.end(), 0.0);
+    return operation == CalcOperation::Average ? sum / static_cast<double>(numbers.size()) : sum;
+}
 
 class Calculation {
   public:
     Calculation(const FieldIndex& fields, form_scripts::CalculationScripts* scripts)
-        : fields_(fields), scripts_(scripts), script_values_(fields) {}
+        : fields_(fields), scripts_(scripts) {}
 
     void run(QPDFObjectHandle field) {
         const ShownField* const shown = fields_.find(field);
@@ -92,7 +82,8 @@ class Calculation {
             const std::optional<std::string> script =
                 pdfobj::read_action_javascript(pdfobj::entry_of(field.getKey("/AA"), "/C"));
             if (!std::holds_alternative<Unrecognised>(*action) || !script || !scripts_) return;
-            value = scripts_->run(*script, ScriptValues::read(*shown), script_values_.all());
+            value =
+                scripts_->run(*script, read_value(*shown, value_text(field)), read_values(fields_));
         }
         if (!value) return failed_.push_back(*shown->name);
         store(*shown, *value);
@@ -129,40 +120,16 @@ class Calculation {
         return plain_decimal(result);
     }
 
-    static double combine(CalcOperation operation, const std::vector<double>& numbers) {
-        double sum = 0;
-        double product = 1;
-        for (const double number : numbers) {
-            sum += number;
-            product *= number;
-        }
-        switch (operation) {
-            case CalcOperation::Sum:
-                return sum;
-            case CalcOperation::Product:
-                return product;
-            case CalcOperation::Average:
-                return sum / static_cast<double>(numbers.size());
-            case CalcOperation::Minimum:
-                return std::ranges::min(numbers);
-            case CalcOperation::Maximum:
-                break;
-        }
-        return std::ranges::max(numbers);
-    }
-
     void store(const ShownField& shown, const std::string& value) {
         const bool is_same = value_text(shown.field) == value;
         FieldChanges filled =
             fill_form_field(fields_, shown.widgets.front().widget, TextValue{value});
         if (is_same) filled.widgets.clear();
         changes_.add(filled);
-        script_values_.update(*shown.name);
     }
 
     const FieldIndex& fields_;
     form_scripts::CalculationScripts* const scripts_;
-    ScriptValues script_values_;
     FieldChanges changes_;
     std::vector<std::string> failed_;
     int operands_ = 0;
@@ -185,7 +152,7 @@ std::optional<form_scripts::Verdict> judged_by_script(const FieldIndex& fields,
                                                       form_scripts::CalculationScripts& scripts) {
     const ShownField* const shown = fields.find(field);
     if (!shown) return std::nullopt;
-    return scripts.judge(script, ScriptValues::read(*shown, text), ScriptValues(fields).all());
+    return scripts.judge(script, read_value(*shown, text), read_values(fields));
 }
 
 }  // namespace orvan::forms

@@ -91,10 +91,8 @@ ValueChange change_values(pdf::EngineDocument& document, const Change& change) {
     bool is_changed = false;
     pdf::AmendedDocument amended = pdf::amended_document(
         document, failure, [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
-            const pdfobj::Document& read =
-                fields_to_read(objects, before, document.kept<KnownForm>());
-            const auto form = read_form(document.kept<KnownForm>(), read, Rows::IfKnown);
-            if (&read == &before) keep_form(document, before, form);
+            const auto form = read_form(document.kept<KnownForm>(), before);
+            keep_form(document, before, form);
             std::optional<form_scripts::CalculationScripts> scripts;
             if (document.choice<FormScripts>().run) scripts.emplace(document_scripts(objects));
             done = {};
@@ -183,11 +181,8 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
 FormFieldListing list_form_fields(pdf::EngineDocument& document) {
     const pdfobj::Document objects =
         pdf::read_objects(document, "Could not snapshot the document.");
-    const bool states_parents =
-        document.kept<KnownForm>().reading || pdfobj::states_parents(objects);
-    if (!states_parents) pdfobj::state_parents(objects);
-    const auto form = read_form(document.kept<KnownForm>(), objects, Rows::Wanted);
-    if (states_parents) keep_form(document, objects, form);
+    const auto form = read_form(document.kept<KnownForm>(), objects);
+    keep_form(document, objects, form);
     FormFieldListing listing = list_fields(*form, objects);
     listing.is_xfa = is_full_xfa(document);
     return listing;

@@ -155,23 +155,7 @@ struct DateNumbers {
     std::size_t count = 0;  // the numbers after these are the time
 };
 
-DateNumbers assign_year_first(const TypedParts& typed) {
-    DateNumbers date;
-    date.year = typed.numbers[0].value;
-    date.count = 2;
-    if (typed.month) {
-        date.day = typed.numbers[1].value;
-        return date;
-    }
-    date.month = typed.numbers[1].value;
-    if (typed.numbers.size() > 2) {
-        date.day = typed.numbers[2].value;
-        date.count = 3;
-    }
-    return date;
-}
-
-DateNumbers assign_by_order(const TypedParts& typed, std::vector<Part> order) {
+DateNumbers assign(const TypedParts& typed, std::vector<Part> order) {
     if (typed.month) std::erase(order, Part::Month);
     DateNumbers date;
     date.count = std::min(order.size(), typed.numbers.size());
@@ -234,7 +218,8 @@ std::optional<Moment> read_moment(std::string_view value, const std::vector<Part
         if (!parts.empty()) typed->numbers = parts;
     }
     const bool is_year_first = typed->numbers.size() > 1 && typed->numbers[0].digits == 4;
-    DateNumbers date = is_year_first ? assign_year_first(*typed) : assign_by_order(*typed, order);
+    DateNumbers date =
+        assign(*typed, is_year_first ? std::vector{Part::Year, Part::Month, Part::Day} : order);
     if (typed->month) date.month = static_cast<std::uint32_t>(*typed->month);
     const auto needs = [&](Part part) { return std::ranges::find(order, part) != order.end(); };
     if (!date.month && needs(Part::Month)) return std::nullopt;

@@ -1,12 +1,26 @@
 #include "drawn_fields.h"
 
+#include <algorithm>
+#include <optional>
+
 #include "appearance.h"
-#include "drawn_values.h"
+#include "base/unicode.h"
+#include "behaviours.h"
+#include "field_flags.h"
 #include "form_edit.h"
+#include "morvel/inspect/signature_inventory.h"
+#include "new_button.h"
 #include "pdf/object_edit.h"
+#include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
+#include "pdfobj/page_painting.h"
+#include "pdfobj/shown_text.h"
+#include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/form_fields.h"
+#include "pdfobj/text_string.h"
+#include "shown_value.h"
+#include "widget_look.h"
 
 namespace orvan::forms {
 
@@ -14,28 +28,128 @@ namespace {
 
 constexpr const char* drawing_failure = "Could not draw the form's fields.";
 
-void draw_opened(pdf::EngineDocument& document) {
-    pdfobj::Document before = pdf::read_objects(document, drawing_failure, true);
-    const bool states_parents = pdfobj::states_parents(before);
-    if (!states_parents) {
-        before = pdf::read_objects(document, drawing_failure);
-        pdfobj::state_parents(before);
-    }
-    std::vector<pdfobj::ObjectId> stale;
-    for (const QPDFObjectHandle& widget : stale_widgets(before))
-        stale.push_back(pdfobj::id_of(widget));
-    if (stale.empty() && !lets_viewers_draw(before)) {
-        pdf::note_redaction_marks(document, before);
-        return document.leave_unchanged();
-    }
-    pdf::amend_objects(document, drawing_failure, [&](const pdfobj::Document& objects) {
-        if (!states_parents) pdfobj::state_parents(objects);
-        std::vector<QPDFObjectHandle> widgets;
-        for (const pdfobj::ObjectId& id : stale)
-            widgets.push_back(objects.object(id));
-        AppearanceWriter(objects).draw(widgets);
-        pdfobj::form_of(objects).removeKey("/NeedAppearances");
+// Lines may be broken anywhere, letters spread over cells, and Hebrew drawn from its end.
+std::u32string letters_in(std::string_view text) {
+    std::u32string letters = code_points(text);
+    std::erase_if(letters, [](char32_t letter) {
+        return letter == 0xA0 || letter <= ' ' || letter == 0xFEFF;
     });
+    std::ranges::sort(letters);
+    return letters;
+}
+
+// Within a text nothing is to be saved. Some programs do, and viewers go on at different places.
+bool is_ambiguous(std::string_view content) {
+    bool is_in_text = false, saves_in_text = false;
+    pdfobj::for_each_operation(content, [&](const pdfobj::Operation& operation) {
+        if (operation.name == "BT" || operation.name == "ET") is_in_text = operation.name == "BT";
+        saves_in_text = is_in_text && operation.name == "q";
+        return !saves_in_text;
+    });
+    return saves_in_text;
+}
+
+// None where nobody can tell what is read there.
+std::optional<std::string> read_letters(const pdfobj::PagePainting& painting) {
+    std::string letters;
+    for (const pdfobj::PaintedText& shown : painting.texts) {
+        const pdfobj::FontCodes& font = *shown.state->font;
+        for (const pdfobj::TextElement& element : pdfobj::text_elements(shown.operand, font)) {
+            constexpr std::uint32_t tab = 9;  // many programs write them, for nothing to be seen
+            const bool is_seen = element.is_letter && element.code != tab;
+            if (is_seen && font.text(element.code).empty()) return std::nullopt;
+        }
+        letters += pdfobj::letters_of(shown);
+    }
+    return letters;
+}
+
+// Formats write "0%" where nothing is filled in, and other scripts whatever they like.
+bool may_differ(QPDFObjectHandle widget, bool is_empty) {
+    const auto format = read_field_behaviours(pdfobj::field_of_widget(widget)).format;
+    return format && (is_empty || std::holds_alternative<Unrecognised>(*format));
+}
+
+std::string value_of(const pdfobj::Glance& widget) {
+    return pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(widget, "/V")).value_or("");
+}
+
+// Of a text field or combo box that somebody has drawn. True where nobody can tell what it has to
+// show. With `is_believed` the value counts where the drawing says something else.
+bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
+                 pdfobj::FontTable& fonts) {
+    const std::string value = value_of(widget);
+    QPDFObjectHandle look = pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N");
+    if (!look.isStream()) return value.empty();
+    constexpr std::size_t most_bytes = 1 << 20;  // of a text that somebody could have typed
+    Bytes data;
+    if (!pdfobj::append_decoded_data(data, look, most_bytes)) return true;
+
+    const pdfobj::PagePainting painting =
+        pdfobj::read_painting(look.getDict(), as_text(data), fonts);
+    const bool shows_forms = std::ranges::any_of(
+        painting.shapes, [](const pdfobj::PaintedShape& shape) { return shape.name == "Do"; });
+    const std::optional<std::string> text = read_letters(painting);
+    if (shows_forms || !text) return true;
+    const std::u32string letters = letters_in(*text);
+    if (letters == letters_in(value) || letters == letters_in(read_shown_value(widget, kind).text))
+        return !is_ambiguous(as_text(data));
+    return !is_believed || (!letters.empty() && may_differ(widget, value.empty()));
+}
+
+// Whether the document wants its viewers to draw all fields themselves. Each does so in its own
+// way, and some lose ticks, formats and letters by it.
+bool lets_viewers_draw(const pdfobj::Document& document) {
+    QPDFObjectHandle flag =
+        pdfobj::entry_of(pdfobj::entry_of(document.catalog(), "/AcroForm"), "/NeedAppearances");
+    return flag.isBool() && flag.getBoolValue();
+}
+
+// Those in which people can't read what the file gives as their value. Other programs leave out
+// letters that their font lacks, change a value and not its drawing, or leave all drawing to
+// viewers. The fields have to state their parents.
+std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
+    const bool is_draft = lets_viewers_draw(document);
+    // What was signed is what people saw, whatever value stands behind it.
+    const bool is_believed = is_draft || !morvel::has_signatures(document);
+    pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
+    const auto is_stale = [&](const pdfobj::Glance& widget) {
+        const FormFieldKind kind = kind_of_field(widget);
+        if (kind == FormFieldKind::Signature || kind == FormFieldKind::Unknown) return false;
+        const bool has_text = kind == FormFieldKind::Text || kind == FormFieldKind::ComboBox;
+        if (!has_appearance(widget)) {
+            return !has_text || !value_of(widget).empty() || read_mk_colour(widget, "/BG") ||
+                   read_mk_colour(widget, "/BC");
+        }
+        if (has_text) return !shows_value(widget.object(), kind, is_believed, fonts);
+        return kind == FormFieldKind::ListBox ? is_draft : has_nameless_state(widget.object());
+    };
+    std::vector<QPDFObjectHandle> stale;
+    for (const pdfobj::FieldWidget& shown : pdfobj::collect_widgets(document)) {
+        if (is_stale({shown.widget, document.stored()})) stale.push_back(shown.widget);
+    }
+    return stale;
+}
+
+bool is_settled(const pdfobj::Document& document) {
+    return pdfobj::states_parents(document) && !lets_viewers_draw(document) &&
+           stale_widgets(document).empty();
+}
+
+void settle(const pdfobj::Document& document) {
+    pdfobj::state_parents(document);
+    AppearanceWriter(document).draw(stale_widgets(document));
+    pdfobj::form_of(document).removeKey("/NeedAppearances");
+}
+
+void draw_opened(pdf::EngineDocument& document) {
+    const pdfobj::Document objects = pdf::read_objects(document, drawing_failure, true);
+    if (!is_settled(objects)) {
+        pdf::amend_objects(document, drawing_failure, settle);
+        return;
+    }
+    pdf::note_redaction_marks(document, objects);
+    document.leave_unchanged();
 }
 
 }  // namespace
@@ -43,13 +157,9 @@ void draw_opened(pdf::EngineDocument& document) {
 SharedBytes with_drawn_fields(const SharedBytes& file) {
     try {
         const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
-        QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
-        if (!form.isDictionary()) return file;
-        pdfobj::state_parents(document);
-        const std::vector<QPDFObjectHandle> stale = stale_widgets(document);
-        if (stale.empty() && !lets_viewers_draw(document)) return file;
-        AppearanceWriter(document).draw(stale);
-        form.removeKey("/NeedAppearances");
+        const bool has_form = document.catalog().getKey("/AcroForm").isDictionary();
+        if (!has_form || is_settled(document)) return file;
+        settle(document);
         return share(pdfobj::write_document(document));
     } catch (const pdfobj::PdfError&) {
         return file;  // whoever takes its pages tells what is wrong with it

@@ -33,20 +33,6 @@ StandardFont standard_font(std::string_view name) {
     return is_bold ? StandardFont::TimesBold : StandardFont::TimesRoman;
 }
 
-double standard_width(const std::string& font, char32_t character) {
-    // The widths are listed by Windows' codes, which from 80 to 9F are no characters of their own.
-    for (int code = 0x80; code < 0xA0; ++code) {
-        const auto byte = static_cast<std::uint8_t>(code);
-        if (pdfobj::character_of_code(pdfobj::BaseEncoding::Windows, byte) == character) {
-            character = byte;
-            break;
-        }
-    }
-    std::string text;
-    append_utf8(text, character);
-    return morvel::text_width(standard_font(font), text) / 1000.0;
-}
-
 // Many fonts state nothing, or nonsense.
 double stated_reach(QPDFObjectHandle font, const char* key, double usual) {
     QPDFObjectHandle holder = font;
@@ -68,168 +54,23 @@ LetterReach reach_in(const pdfobj::CarriedFont& font, std::u32string_view text) 
     return {box.bottom, box.top};
 }
 
+// The operand of Tj.
+std::string shown_codes(const pdfobj::FontCodes& font, std::u32string_view text) {
+    std::string bytes;
+    for (const char32_t character : visual_order(text)) {
+        const std::uint32_t code = font.code_of({&character, 1}).value_or(0);
+        for (std::size_t i = font.code_size(); i-- > 0;)
+            bytes += static_cast<char>(code >> 8 * i);
+    }
+    Bytes operand;
+    pdfobj::append_hexadecimal_string(operand, bytes);
+    return std::string(as_text(operand));
+}
+
 QPDFObjectHandle new_helvetica() {
     return QPDFObjectHandle::parse(
         "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>");
 }
-
-class DocumentFont final : public FieldFont {
-  public:
-    DocumentFont(std::string name, QPDFObjectHandle object,
-                 std::shared_ptr<const pdfobj::FontCodes> codes, const pdfobj::CarriedFont& like)
-        : FieldFont(std::move(name), codes->name(), stated_line(object)),
-          object_(object),
-          codes_(std::move(codes)),
-          like_(like),
-          lowness_(lowness_of(object, codes_->name())) {}
-
-    void add_to(QPDFObjectHandle fonts) override { fonts.replaceKey(name(), object_); }
-
-    bool covers(std::u32string_view text) const override {
-        return std::ranges::all_of(visual_order(text), [this](char32_t character) {
-            return codes_->code_of({&character, 1}).has_value();
-        });
-    }
-
-    double width(std::u32string_view text) const override {
-        double width = 0;
-        for (const char32_t character : visual_order(text)) {
-            const auto code = codes_->code_of({&character, 1});
-            if (code) width += codes_->width(*code);
-        }
-        return width;
-    }
-
-    LetterReach reach(std::u32string_view text) const override {
-        if (!codes_->has_program()) return usual_reach(text);
-        LetterReach reach;
-        for (const char32_t character : text) {
-            const auto code = codes_->code_of({&character, 1});
-            const std::optional<Rect> ink = code ? codes_->ink(*code) : std::nullopt;
-            if (ink) reach = reach.united({ink->bottom, ink->top});
-        }
-        return reach;
-    }
-
-    std::string show(std::u32string_view text, double /*size*/) override {
-        std::string bytes;
-        for (const char32_t character : visual_order(text)) {
-            const std::uint32_t code = codes_->code_of({&character, 1}).value_or(0);
-            for (std::size_t i = codes_->code_size(); i-- > 0;)
-                bytes += static_cast<char>(code >> 8 * i);
-        }
-        Bytes operand;
-        pdfobj::append_hexadecimal_string(operand, bytes);
-        return std::string(as_text(operand)) + " Tj ";
-    }
-
-  private:
-    // Viewers bring fonts along whose letters are formed much like our own, but some lower.
-    LetterReach usual_reach(std::u32string_view text) const {
-        constexpr double highest_plain = 0.8;  // without an accent
-        constexpr double differences = 1.015;
-        LetterReach own = reach_in(like_, text);
-        own = {own.bottom * lowness_, own.top * lowness_};
-        const bool goes_below = own.bottom < line().bottom / 2;
-        return {goes_below ? std::min(own.bottom, line().bottom) : own.bottom,
-                own.top > highest_plain ? own.top * differences : std::min(own.top, line().top)};
-    }
-
-    static double lowness_of(QPDFObjectHandle font, std::string_view name) {
-        constexpr double own_capitals = 0.729, capitals_of_courier = 0.634;  // with their accents
-        const double usual = name.starts_with("Courier") ? capitals_of_courier : own_capitals;
-        return std::min(stated_reach(font, "/CapHeight", usual) / own_capitals, 1.0);
-    }
-
-    QPDFObjectHandle object_;
-    std::shared_ptr<const pdfobj::FontCodes> codes_;
-    const pdfobj::CarriedFont& like_;
-    const double lowness_;
-};
-
-class CarriedFieldFont final : public FieldFont {
-  public:
-    CarriedFieldFont(const pdfobj::Document& document, const std::string& name,
-                     pdfobj::CarriedFont& font)
-        : FieldFont("/" + name, name, {font.descent(), font.ascent()}),
-          document_(document),
-          font_(font) {}
-
-    void add_to(QPDFObjectHandle fonts) override {
-        fonts.replaceKey(name(), font_.object(document_));
-    }
-    bool covers(std::u32string_view text) const override { return font_.covers(text); }
-    double width(std::u32string_view text) const override { return font_.width(text); }
-    LetterReach reach(std::u32string_view text) const override { return reach_in(font_, text); }
-    std::string show(std::u32string_view text, double /*size*/) override {
-        return font_.show(text) + " Tj ";
-    }
-
-  private:
-    const pdfobj::Document& document_;
-    pdfobj::CarriedFont& font_;
-};
-
-// A font of the document with the letters of another one that it lacks.
-class CompletedFont final : public FieldFont {
-  public:
-    CompletedFont(std::shared_ptr<FieldFont> own, std::shared_ptr<FieldFont> other)
-        : FieldFont(own->name(), own->design(), own->line()),
-          own_(std::move(own)),
-          other_(std::move(other)) {}
-
-    void add_to(QPDFObjectHandle fonts) override {
-        own_->add_to(fonts);
-        other_->add_to(fonts);
-    }
-    bool covers(std::u32string_view text) const override {
-        return std::ranges::all_of(text, [this](char32_t character) {
-            return own_->covers({&character, 1}) || other_->covers({&character, 1});
-        });
-    }
-    double width(std::u32string_view text) const override {
-        double width = 0;
-        for_each_part(
-            text, [&](FieldFont& font, std::u32string_view part) { width += font.width(part); });
-        return width;
-    }
-    LetterReach reach(std::u32string_view text) const override {
-        LetterReach reach;
-        for_each_part(text, [&](FieldFont& font, std::u32string_view part) {
-            reach = reach.united(font.reach(part));
-        });
-        return reach;
-    }
-    std::string show(std::u32string_view text, double size) override {
-        const auto in_font = [&](const FieldFont& font) {
-            return QPDFObjectHandle::newName(font.name()).unparse() + " " +
-                   pdfobj::drawn_number(size) + "Tf ";
-        };
-        std::string operations;
-        for_each_part(text, [&](FieldFont& font, std::u32string_view part) {
-            const std::string shown = font.show(part, size);
-            operations += &font == own_.get() ? shown : in_font(font) + shown + in_font(*own_);
-        });
-        return operations;
-    }
-
-  private:
-    template <typename Use>
-    void for_each_part(std::u32string_view text, Use use) const {
-        while (!text.empty()) {
-            const bool is_own = own_->covers(text.substr(0, 1));
-            const auto end = std::ranges::find_if(text, [&](char32_t character) {
-                return own_->covers({&character, 1}) != is_own;
-            });
-            const auto length = static_cast<std::size_t>(end - text.begin());
-            use(is_own ? *own_ : *other_, text.substr(0, length));
-            text.remove_prefix(length);
-        }
-    }
-
-    std::shared_ptr<FieldFont> own_;
-    std::shared_ptr<FieldFont> other_;
-};
 
 // With letters that don't stand out among those of the other.
 pdfobj::CarriedFont font_like(const pdfobj::FontCodes& font) {
@@ -253,7 +94,125 @@ bool lacks_single_letters(const FieldFont& font, std::u32string_view text) {
     return 2 * static_cast<std::size_t>(missing) <= text.size() && visual_order(text) == text;
 }
 
+// Viewers bring fonts along whose letters are formed much like the usual ones, but some lower.
+LetterReach reach_without_program(const FieldFont::Own& own, const LetterReach& line,
+                                  LetterReach usual) {
+    constexpr double highest_plain = 0.8;  // without an accent
+    constexpr double differences = 1.015;
+    constexpr double usual_capitals = 0.729, capitals_of_courier = 0.634;  // with their accents
+    const bool is_courier = own.codes->name().starts_with("Courier");
+    const double capitals =
+        stated_reach(own.object, "/CapHeight", is_courier ? capitals_of_courier : usual_capitals);
+    const double lowness = std::min(capitals / usual_capitals, 1.0);
+    usual = {usual.bottom * lowness, usual.top * lowness};
+    const bool goes_below = usual.bottom < line.bottom / 2;
+    return {goes_below ? std::min(usual.bottom, line.bottom) : usual.bottom,
+            usual.top > highest_plain ? usual.top * differences : std::min(usual.top, line.top)};
+}
+
 }  // namespace
+
+double standard_width(const std::string& font, char32_t character) {
+    // The widths are listed by Windows' codes, which from 80 to 9F are no characters of their own.
+    for (int code = 0x80; code < 0xA0; ++code) {
+        const auto byte = static_cast<std::uint8_t>(code);
+        if (pdfobj::character_of_code(pdfobj::BaseEncoding::Windows, byte) == character) {
+            character = byte;
+            break;
+        }
+    }
+    std::string text;
+    append_utf8(text, character);
+    return morvel::text_width(standard_font(font), text) / 1000.0;
+}
+
+FieldFont::FieldFont(std::optional<Own> own, std::optional<Carried> carried,
+                     const pdfobj::CarriedFont& usual)
+    : own_(std::move(own)),
+      carried_(std::move(carried)),
+      usual_(usual),
+      line_(own_ ? stated_line(own_->object)
+                 : LetterReach{carried_->font->descent(), carried_->font->ascent()}) {}
+
+void FieldFont::add_to(QPDFObjectHandle fonts, const pdfobj::Document& document) const {
+    if (own_) fonts.replaceKey(own_->name, own_->object);
+    if (carried_) fonts.replaceKey(carried_->name, carried_->font->object(document));
+}
+
+bool FieldFont::has(char32_t letter) const {
+    return own_->codes->code_of({&letter, 1}).has_value();
+}
+
+// `use` gets its own letters, true, and those of the other font.
+template <typename Use>
+void FieldFont::for_each_part(std::u32string_view text, Use use) const {
+    if (!own_ || !carried_) return use(text, own_.has_value());
+    while (!text.empty()) {
+        const bool is_own = has(text.front());
+        const auto end = std::ranges::find(text, !is_own, [&](char32_t c) { return has(c); });
+        const auto length = static_cast<std::size_t>(end - text.begin());
+        use(text.substr(0, length), is_own);
+        text.remove_prefix(length);
+    }
+}
+
+bool FieldFont::covers(std::u32string_view text) const {
+    bool does = true;
+    for_each_part(text, [&](std::u32string_view part, bool is_own) {
+        const auto has_letter = [&](char32_t letter) { return has(letter); };
+        does = does && (is_own ? std::ranges::all_of(visual_order(part), has_letter)
+                               : carried_->font->covers(part));
+    });
+    return does;
+}
+
+double FieldFont::width(std::u32string_view text) const {
+    double width = 0;
+    for_each_part(text, [&](std::u32string_view part, bool is_own) {
+        if (!is_own) width += carried_->font->width(part);
+        for (const char32_t letter : is_own ? visual_order(part) : U"") {
+            if (const auto code = own_->codes->code_of({&letter, 1}))
+                width += own_->codes->width(*code);
+        }
+    });
+    return width;
+}
+
+LetterReach FieldFont::reach(std::u32string_view text) const {
+    LetterReach reach;
+    for_each_part(text, [&](std::u32string_view part, bool is_own) {
+        reach = reach.united(is_own ? own_reach(part) : reach_in(*carried_->font, part));
+    });
+    return reach;
+}
+
+LetterReach FieldFont::own_reach(std::u32string_view text) const {
+    if (!own_->codes->has_program())
+        return reach_without_program(*own_, line_, reach_in(usual_, text));
+    LetterReach reach;
+    for (const char32_t letter : text) {
+        const auto code = own_->codes->code_of({&letter, 1});
+        const std::optional<Rect> ink = code ? own_->codes->ink(*code) : std::nullopt;
+        if (ink) reach = reach.united({ink->bottom, ink->top});
+    }
+    return reach;
+}
+
+std::string FieldFont::show(std::u32string_view text, double size) const {
+    const auto in_font = [&](const std::string& name) {
+        return QPDFObjectHandle::newName(name).unparse() + " " + pdfobj::drawn_number(size) + "Tf ";
+    };
+    std::string operations;
+    for_each_part(text, [&](std::u32string_view part, bool is_own) {
+        if (is_own) {
+            operations += shown_codes(*own_->codes, part) + " Tj ";
+        } else {
+            const std::string shown = carried_->font->show(part) + " Tj ";
+            operations += own_ ? in_font(carried_->name) + shown + in_font(own_->name) : shown;
+        }
+    });
+    return operations;
+}
 
 FieldFonts::FieldFonts(const pdfobj::Document& document)
     : document_(document),
@@ -261,35 +220,28 @@ FieldFonts::FieldFonts(const pdfobj::Document& document)
           pdfobj::entry_of(pdfobj::entry_of(document.catalog(), "/AcroForm"), "/DR"), "/Font")),
       table_(standard_width),
       carried_(fonts::dejavu_sans(), carried_name),
-      carried_font_(std::make_shared<CarriedFieldFont>(document, carried_name, carried_)) {}
-
-QPDFObjectHandle FieldFonts::font_object(const std::string& name) {
-    QPDFObjectHandle font = pdfobj::entry_of(form_fonts_, name);
-    return font.isDictionary() ? font : document_.qpdf().makeIndirectObject(new_helvetica());
-}
-
-FieldFonts::Known& FieldFonts::known_font(const std::string& name) {
-    Known& known = fonts_[name];
-    if (!known.font) {
-        QPDFObjectHandle object = font_object("/" + name);
-        known.codes = table_.read(object);
-        known.font = std::make_shared<DocumentFont>("/" + name, object, known.codes, carried_);
-    }
-    return known;
-}
-
-std::shared_ptr<FieldFont> FieldFonts::completed_font(Known& known) {
-    if (known.completed) return known.completed;
-    known.stand_in = std::make_unique<pdfobj::CarriedFont>(font_like(*known.codes));
-    return known.completed = std::make_shared<CompletedFont>(
-               known.font,
-               std::make_shared<CarriedFieldFont>(document_, stand_in_name, *known.stand_in));
+      carried_font_(std::make_shared<FieldFont>(
+          std::nullopt, FieldFont::Carried{std::string("/") + carried_name, &carried_}, carried_)) {
 }
 
 std::shared_ptr<FieldFont> FieldFonts::find(const std::string& name, std::u32string_view text) {
-    Known& known = known_font(name);
+    Known& known = fonts_[name];
+    if (!known.font) {
+        QPDFObjectHandle object = pdfobj::entry_of(form_fonts_, "/" + name);
+        if (!object.isDictionary()) object = document_.qpdf().makeIndirectObject(new_helvetica());
+        known.font = std::make_shared<FieldFont>(
+            FieldFont::Own{"/" + name, object, table_.read(object)}, std::nullopt, carried_);
+    }
     if (known.font->covers(text)) return known.font;
-    return lacks_single_letters(*known.font, text) ? completed_font(known) : carried_font_;
+    if (!lacks_single_letters(*known.font, text)) return carried_font_;
+    if (!known.completed) {
+        const FieldFont::Own& own = known.font->own();
+        known.stand_in = std::make_unique<pdfobj::CarriedFont>(font_like(*own.codes));
+        known.completed = std::make_shared<FieldFont>(
+            own, FieldFont::Carried{std::string("/") + stand_in_name, known.stand_in.get()},
+            carried_);
+    }
+    return known.completed;
 }
 
 void FieldFonts::finish() {

@@ -23,39 +23,59 @@ struct LetterReach {
     }
 };
 
-// What a field's text is measured and written with: a font of the document, or the one that goes
-// into it where that lacks a letter. Texts are lines as they are read.
+// Of a letter in a font that states none, in ems.
+double standard_width(const std::string& font, char32_t character);
+
+// What a field's text is measured and written with: a font of the document, or one that goes into
+// it. Single letters that the first lacks come from the other one. Texts are lines as they are
+// read.
 class FieldFont {
   public:
-    virtual ~FieldFont() = default;
+    struct Own {
+        std::string name;  // in resources, with the slash
+        QPDFObjectHandle object;
+        std::shared_ptr<const pdfobj::FontCodes> codes;
+    };
+    struct Carried {
+        std::string name;  // likewise
+        pdfobj::CarriedFont* font;
+    };
 
-    // Its name in resources, with the slash.
-    const std::string& name() const { return name_; }
+    // One of them, or both. `usual` has letters as most fonts have them.
+    FieldFont(std::optional<Own> own, std::optional<Carried> carried,
+              const pdfobj::CarriedFont& usual);
+
+    // Its name in resources, and these for texts in it.
+    const std::string& name() const { return own_ ? own_->name : carried_->name; }
+    void add_to(QPDFObjectHandle fonts, const pdfobj::Document& document) const;
+
+    const Own& own() const { return *own_; }  // if it has one
+
     // What it calls itself, such as "Times-Bold".
-    const std::string& design() const { return design_; }
-    // The resources that its texts need.
-    virtual void add_to(QPDFObjectHandle fonts) = 0;
+    const std::string& design() const { return own_ ? own_->codes->name() : carried_->name; }
 
-    virtual bool covers(std::u32string_view text) const = 0;
+    bool covers(std::u32string_view text) const;
 
     // In ems, as the others.
-    virtual double width(std::u32string_view text) const = 0;
+    double width(std::u32string_view text) const;
     // What lines are spaced by. Capitals with accents are higher.
     const LetterReach& line() const { return line_; }
     // Of these letters.
-    virtual LetterReach reach(std::u32string_view text) const = 0;
+    LetterReach reach(std::u32string_view text) const;
 
     // The operations that write a text once the font is set in this size, which it then still is.
-    virtual std::string show(std::u32string_view text, double size) = 0;
-
-  protected:
-    FieldFont(std::string name, std::string design, LetterReach line)
-        : name_(std::move(name)), design_(std::move(design)), line_(line) {}
+    std::string show(std::u32string_view text, double size) const;
 
   private:
-    const std::string name_;
-    const std::string design_;
-    const LetterReach line_;
+    bool has(char32_t letter) const;  // by itself
+    template <typename Use>
+    void for_each_part(std::u32string_view text, Use use) const;
+    LetterReach own_reach(std::u32string_view text) const;
+
+    std::optional<Own> own_;
+    std::optional<Carried> carried_;
+    const pdfobj::CarriedFont& usual_;
+    LetterReach line_;
 };
 
 // The fonts that the fields of a form ask for.
@@ -72,13 +92,9 @@ class FieldFonts {
   private:
     struct Known {
         std::shared_ptr<FieldFont> font;
-        std::shared_ptr<const pdfobj::FontCodes> codes;
         std::shared_ptr<FieldFont> completed;  // with letters from `stand_in`
         std::unique_ptr<pdfobj::CarriedFont> stand_in;
     };
-    QPDFObjectHandle font_object(const std::string& name);
-    Known& known_font(const std::string& name);
-    std::shared_ptr<FieldFont> completed_font(Known& known);
 
     const pdfobj::Document& document_;
     QPDFObjectHandle form_fonts_;

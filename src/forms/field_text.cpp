@@ -20,18 +20,14 @@ constexpr double any_size = std::numeric_limits<double>::infinity();
 constexpr std::size_t most_letters = 100'000;
 constexpr std::size_t most_bytes = 4 * most_letters;
 
+// The share of the free room that lies before a text.
+double before(TextAlignment alignment) {
+    return static_cast<int>(alignment) / 2.0;
+}
+
+// What is too long is shown from its beginning.
 double aligned(TextAlignment alignment, const Rect& area, double width) {
-    // What is too long is shown from its beginning.
-    const double room = std::max(area.width() - width, 0.0);
-    switch (alignment) {
-        case TextAlignment::Centre:
-            return area.left + room / 2;
-        case TextAlignment::Right:
-            return area.left + room;
-        case TextAlignment::Left:
-            break;
-    }
-    return area.left;
+    return area.left + before(alignment) * std::max(area.width() - width, 0.0);
 }
 
 // In the middle, but nothing of the letters is cut off. Low fields side by side have their lines on
@@ -170,9 +166,7 @@ TextDrawing lay_out_comb(const std::u32string& text, std::size_t cells, const Te
     drawing.baseline = baseline_of(letters, font, drawing.size, area);
     drawing.is_whole = text.size() <= cells && is_within(drawing.size, widest);
     const std::size_t free = cells - std::min(letters.size(), cells);
-    std::size_t place = style.alignment == TextAlignment::Left     ? 0
-                        : style.alignment == TextAlignment::Centre ? free / 2
-                                                                   : free;
+    auto place = static_cast<std::size_t>(before(style.alignment) * static_cast<double>(free));
     for (const char32_t letter : letters) {
         const double middle = area.left + (static_cast<double>(place++) + 0.5) * cell;
         const double width = font.width({&letter, 1}) * drawing.size;

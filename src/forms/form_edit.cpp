@@ -20,18 +20,9 @@ void refuse_full_xfa(pdf::EngineDocument& document) {
 void edit_form(pdf::EngineDocument& document,
                const std::function<std::vector<QPDFObjectHandle>(const pdfobj::Document&)>& edit) {
     refuse_full_xfa(document);
-    pdf::amend_objects(document, "Could not serialize the document.",
-                       [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
-                           fields_to_read(objects, before, document.kept<KnownForm>());
-                           AppearanceWriter(objects).finish(edit(objects));
-                       });
-}
-
-const pdfobj::Document& fields_to_read(const pdfobj::Document& objects,
-                                       const pdfobj::Document& before, const KeptForm& kept) {
-    if (kept.reading || pdfobj::states_parents(before)) return before;
-    pdfobj::state_parents(objects);
-    return objects;
+    pdf::amend_objects(
+        document, "Could not serialize the document.",
+        [&](const pdfobj::Document& objects) { AppearanceWriter(objects).finish(edit(objects)); });
 }
 
 QPDFObjectHandle annotation_at(const pdfobj::Document& document, std::size_t page,

@@ -16,12 +16,6 @@ bool is_full_xfa(pdf::EngineDocument& document);
 void edit_form(pdf::EngineDocument& document,
                const std::function<std::vector<QPDFObjectHandle>(const pdfobj::Document&)>& edit);
 
-// Where an edit finds the fields: among the objects as they were (see pdf::amend_objects), or those
-// that it changes if fields don't state their parents. These do from then on. Only such a form is
-// kept whose fields did so anyway.
-const pdfobj::Document& fields_to_read(const pdfobj::Document& objects,
-                                       const pdfobj::Document& before, const KeptForm& kept);
-
 // The annotation with this index (see pdfobj::page_annot_refs). Throws AppError when the page, or
 // on it the annotation, does not exist.
 QPDFObjectHandle annotation_at(const pdfobj::Document& document, std::size_t page,

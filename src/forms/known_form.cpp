@@ -20,9 +20,6 @@ namespace {
 using pdfobj::entry_of;
 using pdfobj::id_of;
 
-// A form of 10,000 usual fields takes about half of it.
-constexpr std::size_t most_kept_bytes = 16 << 20;
-
 // Ascending. None when all have to be read.
 std::optional<std::vector<std::size_t>> changed_pages(const KeptForm& kept,
                                                       const pdfobj::PageList& pages) {
@@ -75,10 +72,10 @@ class FormReading {
         return widgets;
     }
 
-    std::vector<FormFieldRow> rows() {
+    // Answers their size, too.
+    std::vector<FormFieldRow> rows(std::size_t& size) {
         if (entry_of(objects_.catalog(), "/AcroForm").isNull()) return {};
-        std::vector<FormFieldRow> rows;
-        if (known_.rows) rows = of_other_pages(*known_.rows);
+        std::vector<FormFieldRow> rows = of_other_pages(known_.rows);
         std::size_t text_left = most_listed_text;
         for (const FormFieldRow& row : rows)
             text_left -= std::min(text_left, text_size(row));
@@ -92,6 +89,7 @@ class FormReading {
         std::ranges::stable_sort(rows, {}, &FormFieldRow::page);
         for (std::size_t i = 0; i < rows.size(); ++i)
             rows[i].tab_index = i;
+        size = most_listed_text - text_left;
         return rows;
     }
 
@@ -153,45 +151,30 @@ class FormReading {
     std::optional<pdfobj::ReadingOrder> reading_order_;
 };
 
-std::size_t memory_of(const KnownForm& form) {
-    std::size_t size = 0;
-    for (const KnownWidget& widget : form.widgets) {
-        size += sizeof widget + sizeof(KnownField) + widget.field->name.value_or("").size() +
-                widget.sources.size() * sizeof(pdfobj::ObjectId);
-    }
-    if (!form.rows) return size;
-    for (const FormFieldRow& row : *form.rows)
-        size += sizeof row + text_size(row);
-    return size;
-}
-
 }  // namespace
 
-std::shared_ptr<const KnownForm> read_form(const KeptForm& kept, const pdfobj::Document& objects,
-                                           Rows rows) {
-    std::optional<std::vector<std::size_t>> pages = changed_pages(kept, objects.known_pages());
-    const bool has_rows = pages && kept.reading->rows;
-    if (rows == Rows::Wanted && !has_rows) pages.reset();
+std::shared_ptr<const KnownForm> read_form(const KeptForm& kept, const pdfobj::Document& objects) {
+    const auto pages = changed_pages(kept, objects.known_pages());
     if (pages && pages->empty()) return kept.reading;
     const KnownForm nothing;
     FormReading reading(objects, pages ? *kept.reading : nothing, pages);
     auto form = std::make_shared<KnownForm>();
     form->widgets = reading.widgets();
-    if (rows == Rows::Wanted || has_rows) form->rows = reading.rows();
+    form->rows = reading.rows(form->text_size);
     return form;
 }
 
 void keep_form(pdf::EngineDocument& document, const pdfobj::Document& objects,
                const std::shared_ptr<const KnownForm>& form) {
     // Copies that PDFium writes know no pages, and have other numbers.
-    const bool may_keep = objects.known_pages() && memory_of(*form) <= most_kept_bytes;
-    document.keep(may_keep ? form : nullptr);
+    constexpr std::size_t most_text = 16 << 20;
+    document.keep(objects.known_pages() && form->text_size <= most_text ? form : nullptr);
 }
 
 FormFieldListing list_fields(const KnownForm& form, const pdfobj::Document& objects) {
     FormFieldListing listing;
     QPDFObjectHandle catalog = objects.catalog();
-    listing.fields = form.rows.value();
+    listing.fields = form.rows;
     listing.has_acroform = !entry_of(catalog, "/AcroForm").isNull();
     listing.has_scripts = !entry_of(entry_of(catalog, "/OpenAction"), "/JS").isNull() ||
                           any_action_has_script(entry_of(catalog, "/AA")) ||

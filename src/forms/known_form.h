@@ -26,18 +26,16 @@ struct KnownWidget {
 // What is to know of a form without its objects. In a long document most of it is the same after a
 // change: the document keeps it.
 struct KnownForm {
-    std::vector<KnownWidget> widgets;               // by page, hidden ones included
-    std::optional<std::vector<FormFieldRow>> rows;  // those that can be seen, if asked for
+    std::vector<KnownWidget> widgets;  // by page, hidden ones included
+    std::vector<FormFieldRow> rows;    // those that can be seen
+    std::size_t text_size = 0;         // of these
 };
 
 using KeptForm = pdf::Kept<KnownForm>;
 
-enum class Rows { IfKnown, Wanted };
-
 // Reads what has changed since the form was kept, or all when it was not. The fields of `objects`
 // have to state their parents. Throws AppError.
-std::shared_ptr<const KnownForm> read_form(const KeptForm& kept, const pdfobj::Document& objects,
-                                           Rows rows);
+std::shared_ptr<const KnownForm> read_form(const KeptForm& kept, const pdfobj::Document& objects);
 
 // For the next change. `objects`, of which the form was read, are the document's own, and their
 // fields state their parents there.

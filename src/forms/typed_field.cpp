@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
+#include "appearance.h"
 #include "base/json_writer.h"
-#include "field_drawing.h"
+#include "behaviours.h"
 #include "form_edit.h"
 #include "pdf/handlers/rendering.h"
 #include "pdf/object_edit.h"
 #include "pdf/text/letters/text_style.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/text_string.h"
 
@@ -23,35 +26,65 @@ struct DrawnWords {
     pdf::NewContents contents;
     NormRect place;
     int quarter_turns = 0;
-    double border = 0, baseline = 0, width = 0, size = 0, line_height = 0;
+    double border = 0, left = 0, baseline = 0, width = 0, size = 0, line_height = 0;
     std::string font;
 };
 
-// Whatever kind of field it is, they are drawn as a text.
+// As somebody else has drawn them.
+void measure_letters(DrawnWords& drawn, QPDFObjectHandle look) {
+    Bytes content;
+    if (!pdfobj::append_decoded_data(content, look)) return;
+    pdfobj::FontTable fonts(standard_width);
+    const pdfobj::PagePainting painting =
+        pdfobj::read_painting(look.getDict(), as_text(content), fonts);
+    const auto box = pdfobj::read_rect(look.getDict().getKey("/BBox"));
+    if (painting.texts.empty() || !box) return;
+    const auto matrix_of = [](const pdfobj::PaintedText& text) {
+        return text.matrix.then(text.state->matrix);
+    };
+    const pdfobj::PaintedText& last = painting.texts.back();
+    const Point begin = matrix_of(painting.texts.front()).apply({});
+    drawn.left = begin.x - box->left;
+    drawn.baseline = box->top - begin.y;
+    drawn.width = matrix_of(last).apply({last.advance, 0}).x - begin.x;
+    drawn.size = last.state->font_size * std::abs(matrix_of(last).d);
+}
+
+// Whatever kind of field it is, they are drawn as a text. What stands there already stays.
 void draw_words(DrawnWords& drawn, const pdfobj::Document& objects, const pdfobj::PageFrame& page,
                 const AddressedWidget& addressed, const std::string& words) {
     auto [widget, field] = addressed;
+    const auto value = pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(widget, "/V"));
+    QPDFObjectHandle look = pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N");
+    const bool is_there = value == words && !read_field_behaviours(field).format && look.isStream();
     field.removeKey("/AA");
     widget.replaceKey("/V", QPDFObjectHandle::newString(pdfobj::encode_text(words)));
-    FieldTexts texts(objects);
+    AppearanceWriter writer(objects);
     const auto [frame, area, ground, colour, text, shortcoming] =
-        texts.draw(widget, FormFieldKind::Text);
-    texts.finish();
+        writer.draw_text(widget, FormFieldKind::Text);
+    writer.draw({});
 
     const Rect rect = pdfobj::read_rect(widget.getKey("/Rect")).value_or(Rect()).normalised();
     drawn.place = pdfobj::pdf_rect_to_norm(page, rect);
     drawn.quarter_turns = (page.quarter_turns + 4 - frame.quarter_turns) % 4;
     drawn.border = frame.border;
     drawn.baseline = frame.height - text.baseline;
-    if (!text.runs.empty()) drawn.width = text.size * text.font->width(text.runs.front().text);
+    if (!text.runs.empty()) {
+        drawn.left = text.runs.front().at.x;
+        drawn.width = text.size * text.font->width(text.runs.front().text);
+    }
     drawn.size = text.size;
     drawn.line_height = text.font->line().height() * line_spacing;
     drawn.font = pdf::normalize_font_name(text.font->design());
+    if (!is_there) return;
+    pdfobj::set_appearance(widget, look);
+    measure_letters(drawn, look);
 }
 
 void write_letters(JsonWriter& json, const DrawnWords& drawn) {
     json.key("quarterTurns").value(drawn.quarter_turns);
     json.key("border").value(drawn.border);
+    json.key("left").value(drawn.left);
     json.key("baseline").value(drawn.baseline);
     json.key("width").value(drawn.width);
     json.key("size").value(drawn.size);
@@ -93,8 +126,7 @@ std::string typed_field(pdf::Engine& engine, const std::string& document_id,
         [](pdf::EngineDocument& document, std::size_t page, std::size_t annot_index,
            std::string words, float scale) {
             DrawnWords drawn;
-            const auto draw = [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
-                fields_to_read(objects, before, document.kept<KnownForm>());
+            const auto draw = [&](const pdfobj::Document& objects, const pdfobj::Document&) {
                 draw_words(drawn, objects,
                            pdfobj::displayed_visible_frame(pdfobj::page_at(objects, page)),
                            widget_at(objects, page, annot_index), words);

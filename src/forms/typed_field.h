@@ -18,8 +18,8 @@ struct TypedWords {
 // they are: the field's format comes when people leave it. JSON with
 //  - "picture", a PNG in base64, and "place", what it shows of the page as displayed,
 //  - "quarterTurns" of the text, clockwise as displayed,
-//  - "border", the "baseline" of the first line below the upper edge of the field, the "width" of
-//    that line and the "size" of its letters, in points,
+//  - "border", where the first line begins, "left" in the field and with its "baseline" below the
+//    upper edge, the "width" of that line and the "size" of its letters, in points,
 //  - "lineHeight" in such sizes; whether they are "isBold" and "isItalic", and "serif", "mono"
 //    or "sans" as their "typeface".
 // Throws AppError.

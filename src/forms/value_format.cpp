@@ -23,18 +23,8 @@ struct Separators {
 };
 
 Separators separators_of(std::uint8_t style) {
-    switch (style) {
-        case 0:
-            return {',', '.'};
-        case 1:
-            return {0, '.'};
-        case 2:
-            return {'.', ','};
-        case 3:
-            return {0, ','};
-        default:
-            return {'\'', '.'};
-    }
+    constexpr Separators styles[] = {{',', '.'}, {0, '.'}, {'.', ','}, {0, ','}, {'\'', '.'}};
+    return styles[std::min<std::size_t>(style, std::size(styles) - 1)];
 }
 
 std::optional<double> finite(std::optional<double> number) {

@@ -85,6 +85,14 @@ SystemFonts& self(FPDF_SYSFONTINFO* fonts) {
     return static_cast<SystemFonts&>(*fonts);
 }
 
+// Whether PDFium has letters of its own for such a font.
+bool brings_along(std::string_view font_name) {
+    // It doesn't know the names that these have in another library of fonts.
+    if (font_name.find("LTStd") != font_name.npos) return false;
+    return font_name.starts_with("Helvetica") || font_name.starts_with("Arial") ||
+           font_name.starts_with("Times") || font_name.starts_with("Courier");
+}
+
 void* map_font(FPDF_SYSFONTINFO* fonts, int weight, FPDF_BOOL italic, int charset, int pitch_family,
                const char* face, FPDF_BOOL* is_exact) {
     constexpr int western = 0, bold = 600;
@@ -134,11 +142,6 @@ Function* of_freetype(Function*, const char* name) {
 }
 
 }  // namespace
-
-bool brings_along(std::string_view font_name) {
-    return font_name.starts_with("Helvetica") || font_name.starts_with("Arial") ||
-           font_name.starts_with("Times") || font_name.starts_with("Courier");
-}
 
 void complete_fonts_of(const void* function) {
     library_start = start_of_library(function);

@@ -1,16 +1,11 @@
 #pragma once
 
-#include <string_view>
-
 namespace orvan::pdf {
 
 // The fonts that PDFium brings along stand for those that documents leave out. They have the
 // letters of western Europe only: from now on they have those of all of Europe. `function` is one
 // of the library's own, which tells where it lies in memory.
 void complete_fonts_of(const void* function);
-
-// Whether it has letters of its own for such a font.
-bool brings_along(std::string_view font_name);
 
 // Has PDFium take the fonts of this computer that were made to take the place of others, as there
 // are for Calibri. Called once it is started.

@@ -156,7 +156,7 @@ std::vector<std::string> font_folders() {
 std::string family_in(const std::string& font_name) {
     std::string family = font_name.substr(0, font_name.find_first_of("-,"));
     std::erase(family, ' ');
-    for (const std::string_view end : {"MT", "PS", "Regular", "Italic", "Oblique", "Bold"}) {
+    for (const std::string_view end : {"MT", "PS", "LTStd", "Regular", "Italic", "Oblique", "Bold"}) {
         if (family.size() > end.size() && family.ends_with(end))
             family.resize(family.size() - end.size());
     }

@@ -31,11 +31,17 @@ const char* const saving_failure = "Could not save the document.";
 // Whether a file that nobody has changed stays as it is, to the last byte.
 enum class Unchanged { AsItIs, AsShown };
 
+// Who has once got the document as it is shown must not lose letters by taking back a change.
+struct GivenAway {
+    bool as_shown = false;
+};
+
 Draft take_draft(Engine& engine, const std::string& document_id, Unchanged unchanged) {
     return engine.request(RequestKind::SaveDocument, document_id, [&](EngineDocument& document) {
         flush_redaction_marks_for_output(document, document_id, "save");
-        const bool may_stay = unchanged == Unchanged::AsItIs || document.is_file_complete() ||
-                              document.has_signatures();
+        bool& as_shown = document.choice<GivenAway>().as_shown;
+        as_shown = as_shown || unchanged == Unchanged::AsShown;
+        const bool may_stay = !as_shown || document.is_file_complete() || document.has_signatures();
         const bool is_as_wanted = !document.is_file_stale() && may_stay;
         return Draft{
             document.file(),          is_as_wanted ? nullptr : document.snapshot(saving_failure),

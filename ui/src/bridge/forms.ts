@@ -83,7 +83,8 @@ export interface TypedField {
   /** Of the text, clockwise as displayed. */
   quarterTurns: number;
   border: number;
-  /** Of the first line, below the upper edge. */
+  /** Where the first line begins, and how far below the upper edge it stands. */
+  left: number;
   baseline: number;
   width: number;
   size: number;

@@ -65,7 +65,8 @@ export function resizedText(
 ): Rect {
   const resized = { ...box, width: width / page.width, height: height / page.height };
   if (rotation) return resizeTurned(box, -rotation, page, [0, 0], () => resized);
-  return { ...resized, y: Math.max(Math.min(box.y, 1 - resized.height), 0) };
+  // What is higher than the page ends there, as it does in the file.
+  return { ...resized, y: Math.min(Math.max(box.y, 0), 1 - resized.height) };
 }
 
 /** Where the box of a level text begins whose lines are so high, both in heights of the page. */

@@ -113,7 +113,9 @@ export class ChoiceControl {
   #chose(isPressed: boolean) {
     const { filling, key } = this.box;
     const list = this.#options;
-    filling.type(key, { kind: 'selection', indices: list.chosen });
+    const isStored = list.chosen[0] === this.box.placed.field.selected?.[0];
+    if (isStored && !filling.isUnderWay(key)) filling.giveUp(key);
+    else filling.type(key, { kind: 'selection', indices: list.chosen });
     this.#setWords(filling.typed(key));
     // Of an open list, screen readers tell the option by themselves.
     if (!this.#closing) void window.orvan.shell.say(this.#input.value);

@@ -17,31 +17,37 @@ const families = {
 const pen = document.createElement('canvas').getContext('2d')!;
 
 /**
- * The words of a field that is in use, as the program draws them: they look as they will stay. The control
- * into which they are typed lies over that picture. It shows where the keyboard is, and its own letters as
- * long as there is no picture with them.
+ * The words of a field that is in use, as the program draws them: they look as they will stay. They take the
+ * place of a part of the page's picture. The control into which they are typed lies above all layers of the
+ * page, shows where the keyboard is, and its own letters as long as there is no picture with them.
  */
 export class DrawnWords {
   #picture = new Image();
   #ground = '';
   #timer?: ReturnType<typeof setTimeout>;
   #isAsking = false;
+  #last?: TypedField;
 
   constructor(
     private box: FieldBox,
     private words: () => string,
   ) {
-    const { control, element } = box;
+    const { control, view } = box;
     this.#picture.alt = '';
-    element.append(this.#picture);
+    this.#picture.hidden = true;
+    const page = view.element.parentElement!;
+    page.insertBefore(this.#picture, page.querySelector('.page-layer'));
+    box.picture = this.#picture;
     // A click finds the letters where they are seen.
-    control.addEventListener('pointerenter', () => void this.#draw());
+    control.addEventListener('pointerenter', () => void (this.words() && this.#draw()));
     control.addEventListener('focus', () => void this.#begin());
     control.addEventListener('blur', () => void this.#draw());
   }
 
   /** They are others now. */
   change() {
+    // There may be more cells than before.
+    if (this.#last && this.box.placed.field.comb) this.#fit(this.#last, this.words());
     this.#timer ??= setTimeout(() => {
       this.#timer = undefined;
       this.#showOwn();
@@ -69,6 +75,7 @@ export class DrawnWords {
     if (!drawn) return;
     clearTimeout(this.#timer);
     this.#timer = undefined;
+    this.#last = drawn;
     const isWhole = this.#fit(drawn, words);
     // Lines may end elsewhere in the web view, and what is too long moves with the keyboard.
     if (this.box.isInUse && !isWhole) return this.#showOwn();
@@ -93,19 +100,8 @@ export class DrawnWords {
     const drawn = await typedField(view.document.id, { page, annotIndex, words, scale }).catch(
       () => undefined,
     );
-    if (drawn) this.#place(drawn.place);
+    if (drawn) putAt(this.#picture, drawn.place);
     return drawn;
-  }
-
-  /** The picture lies in the field, which is cut off at its edges. */
-  #place({ x, y, width, height }: TypedField['place']) {
-    const { rect } = this.box.placed;
-    putAt(this.#picture, {
-      x: (x - rect.x) / rect.width,
-      y: (y - rect.y) / rect.height,
-      width: width / rect.width,
-      height: height / rect.height,
-    });
   }
 
   /** Sets the control's letters where those of the picture are. Answers whether the picture can stand for them. */
@@ -114,7 +110,8 @@ export class DrawnWords {
     const { rect, page, field } = placed;
     const { quarterTurns, border, size, lineHeight } = drawn;
     element.style.setProperty('--border', points(border));
-    const air = border + Math.max(border, 1);
+    // Other lines stand in the same place however long they get.
+    const air = field.alignment === 0 ? drawn.left : border + Math.max(border, 1);
     const [across, down] = [rect.width * page.width, rect.height * page.height];
     const [width, height] = quarterTurns % 2 ? [down, across] : [across, down];
     const look = `${drawn.isItalic ? 'italic' : ''} ${drawn.isBold ? 'bold' : ''}`;

@@ -19,6 +19,8 @@ export class FieldBox {
   static #speaking?: FieldBox;
   readonly element = document.createElement('div');
   placed: PlacedField;
+  /** Stands in for that of the page where the field is in use, or covers it. */
+  picture?: HTMLElement;
   #stopCovering?: () => void;
   #refusal?: string;
   #shortcoming?: string;
@@ -34,10 +36,15 @@ export class FieldBox {
     this.element.className = 'form-field';
     this.element.append(control);
     control.addEventListener('focus', () => {
+      this.#showPicture();
       clearSelection();
       this.#showMessage();
     });
-    control.addEventListener('blur', () => this.#showMessage());
+    control.addEventListener('blur', () => {
+      // By then it covers the page if it has to.
+      queueMicrotask(() => this.#showPicture());
+      this.#showMessage();
+    });
     control.addEventListener('pointerenter', () => this.#refusal !== undefined && this.#showMessage());
   }
 
@@ -90,6 +97,12 @@ export class FieldBox {
     this.#showMessage();
   }
 
+  /** One that can't be filled in never has its own: what was signed is the page's, whatever value stands behind it. */
+  #showPicture() {
+    const isNeeded = this.isInUse || this.element.classList.contains('covers');
+    if (this.picture) this.picture.hidden = this.isFixed || !isNeeded;
+  }
+
   /** Why it can't be filled in though others can. */
   get #lock() {
     const { readOnly, calculated } = this.placed.field;
@@ -127,11 +140,13 @@ export class FieldBox {
     let isLast = true;
     this.#stopCovering = () => (isLast = false);
     element.classList.add('covers');
+    this.#showPicture();
     await work;
     if (!isLast) return;
     const stop = effect(() => {
       const isDrawn = view.drawn.value === view.page.value.look && !filling.typed(this.key);
       element.classList.toggle('covers', !isDrawn);
+      this.#showPicture();
       if (!isDrawn) return;
       uncovered?.();
       queueMicrotask(() => stop());
@@ -142,6 +157,7 @@ export class FieldBox {
   close() {
     this.#stopCovering?.();
     this.#message?.remove();
+    this.picture?.remove();
     this.element.remove();
   }
 }

@@ -72,18 +72,11 @@ class Fields {
     this.#reading.tell(listing);
   }
 
-  /** For a command on this field, inside of a change: others may have gone before it. */
+  /** For the first command of a change: others may have gone before it, and then the form is asked again. */
   async now(placed: PlacedField): Promise<FormField | undefined> {
-    return this.#findIn(await listFormFields(this.document.id), placed);
-  }
-
-  /** The same for the first command of a change, which need not ask if nothing went before it. */
-  atFirst(placed: PlacedField) {
     const isKnown = this.#reading.isOf(this.document.formerVersion);
-    return isKnown ? this.#findIn(this.#reading.value.peek()!, placed) : this.now(placed);
-  }
-
-  #findIn(listing: FormListing, { page, field, among }: PlacedField) {
+    const listing = isKnown ? this.#reading.value.peek()! : await listFormFields(this.document.id);
+    const { page, field, among } = placed;
     const number = this.document.pages.peek().findIndex(({ id }) => id === page.id);
     const isAlike = (one: FormField) => one.page === number && one.fieldName === field.fieldName;
     return listing.fields.filter(isAlike)[among];

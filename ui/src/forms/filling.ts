@@ -15,7 +15,7 @@ import type { TabStop } from '../viewer/layers';
 import { pointer, startPageTool } from '../viewer/page-tool';
 import { type PagePoint, holdsPoint, keepPlace } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
-import { notifyFailure, refuse, warn, withdrawFailure, withdrawNews } from '../widgets/notices';
+import { notifyFailure, warn, withdrawFailure, withdrawNews } from '../widgets/notices';
 import { type PlacedField, fieldsOf, holdsValue, nameOf } from './fields';
 import { isSignatureThere } from './signature-field';
 import { text } from './texts';
@@ -72,8 +72,7 @@ export class Filling {
   lastEntered?: string;
   /** How many values of a field are on their way. */
   #underWay = new Map<string, number>();
-  #warning?: string;
-  #reminder?: string;
+  #lastNews?: string;
 
   constructor(private document: OpenDocument) {
     this.fields = fieldsOf(document);
@@ -136,10 +135,15 @@ export class Filling {
     const refused = this.fields.all.peek().filter(({ key }) => refusals.has(key));
     if (refused.length === 0) return;
     const { field, key } = refused[0]!;
-    if (this.#reminder !== undefined) withdrawNews(this.#reminder);
-    this.#reminder =
-      refused.length > 1 ? text().areRefused(refused.length, shortName(field)) : saidOf(field, refusals.get(key)!);
-    refuse(this.#reminder);
+    this.#tell(
+      refused.length > 1 ? text().areRefused(refused.length, shortName(field)) : saidOf(field, refusals.get(key)!),
+    );
+  }
+
+  /** One thing at a time: the fields themselves go on showing the others. */
+  #tell(message: string) {
+    if (this.#lastNews !== undefined) withdrawNews(this.#lastNews);
+    warn((this.#lastNews = message));
   }
 
   /** Answers why the value was not taken, if so. */
@@ -149,7 +153,7 @@ export class Filling {
     this.#underWay.set(key, (this.#underWay.get(key) ?? 0) + 1);
     try {
       const answer = await this.#change(async () => {
-        const field = await this.fields.atFirst(placed);
+        const field = await this.fields.now(placed);
         if (!field) throw new Error(text().fieldIsGone);
         return commitField(this.document.id, field.page, field.annotIndex, patch);
       });
@@ -206,9 +210,7 @@ export class Filling {
       const field = summary.fields.find((one) => one.fieldName === fieldName);
       if (!field) continue;
       all.set(fieldName, { message, value: field.value });
-      // One at a time: the fields themselves go on showing it.
-      if (this.#warning !== undefined) withdrawNews(this.#warning);
-      warn((this.#warning = saidOf(field, message)));
+      this.#tell(saidOf(field, message));
     }
     this.#shortcomings.value = all;
   }
