@@ -402,7 +402,7 @@ class MovingPage::Attempt {
         if (text_.kind == TextKind::Footer) all.push_back({0, text_.head, 0, text_.head});
         for (const auto& [place, head, is_below] : things_) {
             if (place.bottom < space.top_at(place.left, place.right) && place.bottom > text_.foot &&
-                place.top < text_.head)
+                place.top <= text_.head)
                 all.push_back(place);
         }
         std::ranges::sort(all, std::greater(), &Rect::top);
