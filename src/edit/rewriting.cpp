@@ -1,9 +1,7 @@
 #include "rewriting.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numeric>
-#include <unordered_map>
 
 #include "base/text_order.h"
 #include "pdf/text/search/word_matching.h"
@@ -82,71 +80,6 @@ double blank_among(const std::vector<TextElement>& elements, const pdfobj::FontC
             gaps.push_back(gap);
     }
     return gaps.empty() ? usual_blank : middle_of(std::move(gaps));
-}
-
-// Some programs tell no true widths, and put every letter in its place with a gap behind it; others
-// space letters and dots so. What is written between such letters needs the same gaps.
-void add_gaps_like(const ShownText& old, std::vector<TextElement>& letters) {
-    constexpr double least = 100;  // more than any pair of letters is moved together
-    const std::vector<TextElement>& old_letters = old.letters;
-    const bool has_words = std::ranges::any_of(old.text, [](char32_t c) { return is_blank(c); });
-    std::unordered_map<std::uint32_t, double> gaps;
-    std::vector<double> all;
-    std::size_t count = 0;
-    for (std::size_t i = 0; i < old_letters.size(); ++i) {
-        if (!old_letters[i].is_letter) continue;
-        ++count;
-        const double gap = i + 1 < old_letters.size() ? old_letters[i + 1].gap : 0;
-        if (gap <= least && (has_words || gap >= -least)) continue;
-        gaps[old_letters[i].code] = gap;
-        all.push_back(gap);
-    }
-    if (all.size() < 3 || 2 * all.size() < count) return;
-    const double usual = middle_of(std::move(all));
-    std::vector<TextElement> spaced;
-    for (const TextElement& letter : letters) {
-        spaced.push_back(letter);
-        if (!letter.is_letter) continue;
-        const auto known = gaps.find(letter.code);
-        spaced.push_back({.gap = known == gaps.end() ? usual : known->second});
-    }
-    letters = std::move(spaced);
-}
-
-// Letters that take as much room as those that stood there, such as other digits, get the same
-// gaps: then nothing beside them moves.
-std::vector<TextElement> with_gaps_of(std::vector<TextElement> gone,
-                                      std::vector<TextElement> letters,
-                                      const pdfobj::FontCodes& font) {
-    double lacking = 0;
-    for (const TextElement& element : gone)
-        lacking += element.is_letter ? font.width(element.code) : 0;
-    for (const TextElement& element : letters)
-        lacking -= element.is_letter ? font.width(element.code) : 0;
-    const bool are_as_many = std::ranges::count(gone, true, &TextElement::is_letter) ==
-                             std::ranges::count(letters, true, &TextElement::is_letter);
-    const bool is_blank_only = std::ranges::none_of(letters, &TextElement::is_letter);
-    if (is_blank_only || !are_as_many || std::abs(lacking) > 1e-4) return letters;
-    std::erase_if(letters, [](const TextElement& element) { return !element.is_letter; });
-    auto next = letters.begin();
-    for (TextElement& element : gone) {
-        if (element.is_letter) element = *next++;
-    }
-    return gone;
-}
-
-std::ptrdiff_t count_blanks(std::u32string_view text) {
-    return std::ranges::count_if(text, [](char32_t c) { return is_blank(c); });
-}
-
-std::vector<TextElement> take_unread_blanks(ShownText& text, const pdfobj::FontCodes& font) {
-    if (text.text.empty() || is_blank(text.text[0])) return {};
-    const auto end = std::ranges::find_if(text.letters, [&](const TextElement& element) {
-        return element.is_letter && !is_blank(element, font);
-    });
-    std::vector<TextElement> blanks(text.letters.begin(), end);
-    text.letters.erase(text.letters.begin(), end);
-    return blanks;
 }
 
 // A blank is as wide as the words beside it ask for, or the cells: it stays with one of them.
@@ -316,23 +249,6 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
     const bool is_turned = !line.characters.empty() && line.right_to_left != old.right_to_left;
     const std::vector<std::size_t> kept = find_kept(line.characters, old.text, new_text);
     const double blank = blank_among(old.letters, font);
-    // What stood between two characters that stay.
-    const auto gone = [&](std::size_t begin, std::size_t end) -> ShownText {
-        if (line.characters.empty()) return {old.letters, old.text};
-        while (begin > 0 && kept[begin - 1] == is_new)
-            --begin;
-        while (end < kept.size() && kept[end] == is_new)
-            ++end;
-        const std::size_t first = begin == 0 ? 0 : kept[begin - 1] + 1;
-        const std::size_t last = end == kept.size() ? old.text.size() : kept[end];
-        std::vector<TextElement> elements;
-        for (const std::size_t place : line.places) {
-            const std::vector<TextElement>& own = line.characters[place].elements;
-            if (place >= first && place < last)
-                elements.insert(elements.end(), own.begin(), own.end());
-        }
-        return {std::move(elements), old.text.substr(first, last - first)};
-    };
     std::vector<TextElement> elements;
     for (const DirectedPart& part : parts_on_page(new_text, right_to_left != is_turned)) {
         std::vector<std::vector<TextElement>> stretches;
@@ -344,19 +260,8 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
             }
             while (end < part.end && kept[end] == is_new)
                 ++end;
-            const std::u32string_view text = new_text.substr(begin, end - begin);
-            std::vector<TextElement> letters = write_letters(text, state, blank, part.runs_left);
-            if (text.size() < new_text.size()) add_gaps_like(old, letters);
-            ShownText former = gone(begin, end);
-            // Blanks in front of what is read part the whole text from the one before it.
-            std::vector<TextElement> unread;
-            if (begin == 0 && !is_blank(text[0]) && !part.runs_left)
-                unread = take_unread_blanks(former, font);
-            // Where the font has no blank, one that is new is a gap as well.
-            if (count_blanks(former.text) == count_blanks(text))
-                letters = with_gaps_of(std::move(former.letters), std::move(letters), font);
-            letters.insert(letters.begin(), unread.begin(), unread.end());
-            stretches.push_back(std::move(letters));
+            stretches.push_back(
+                write_letters(new_text.substr(begin, end - begin), state, blank, part.runs_left));
         }
         if (part.runs_left) std::ranges::reverse(stretches);
         for (const std::vector<TextElement>& letters : stretches)

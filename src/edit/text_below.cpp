@@ -153,7 +153,8 @@ class MovedPage {
         });
     }
 
-    // Frames may have round corners, but what is slanted is a drawing.
+    // Frames may have round corners, but what is slanted is a drawing. Boxes to tick are as high as
+    // their lines.
     StandingShape standing_shape(const pdfobj::PaintedShape& shape,
                                  const std::vector<StandingLine>& lines) const {
         const Rect seen = shape.bounds.intersected(shape.seen);
@@ -164,9 +165,14 @@ class MovedPage {
             return line.place.left > place.left && line.place.right < place.right &&
                    line.place.bottom > place.bottom && line.place.top < place.top;
         };
+        const auto is_ticked_beside = [&](const StandingLine& line) {
+            return std::abs(place.width() - place.height()) < 1 &&
+                   place.bottom > line.place.bottom - 0.5 * line.size &&
+                   place.top < line.place.top + 0.5 * line.size;
+        };
         standing.is_whole =
-            !is_thin(place) &&
-            (is_picture(shape) || (!shape.is_ruled && std::ranges::none_of(lines, is_inside)));
+            !is_thin(place) && (is_picture(shape) || std::ranges::any_of(lines, is_ticked_beside) ||
+                                (!shape.is_ruled && std::ranges::none_of(lines, is_inside)));
         return standing;
     }
 

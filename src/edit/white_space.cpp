@@ -401,8 +401,10 @@ class MovingPage::Attempt {
         std::vector<Rect> all, bands;
         if (text_.kind == TextKind::Footer) all.push_back({0, text_.head, 0, text_.head});
         for (const auto& [place, head, is_below] : things_) {
+            // The white above the first text is the page's margin, also on a ground of its own.
+            const double top = place.top + (place.height() > 0 ? 0 : edge);
             if (place.bottom < space.top_at(place.left, place.right) && place.bottom > text_.foot &&
-                place.top < text_.head)
+                top <= text_.head)
                 all.push_back(place);
         }
         std::ranges::sort(all, std::greater(), &Rect::top);
