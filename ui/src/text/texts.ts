@@ -1,10 +1,5 @@
 import { texts } from '../language/language';
 
-export const text = texts(
-  {
-    isCopied: 'The text is copied.',
-  },
-  {
-    isCopied: 'Tekst je kopiran.',
-  },
-);
+export const text = texts({
+  isCopied: ['The text is copied.', 'Tekst je kopiran.'],
+});
