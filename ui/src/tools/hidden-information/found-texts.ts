@@ -8,83 +8,67 @@ import { formatPdfDate } from '../../language/pdf-date';
 /**
  * Remarks at the end of a finding, and what people read in their place: only what helps them to decide.
  */
-const remarks: [remark: string, english: string, serbian: string][] = [
-  [
-    'Covers the /Info dictionary and every XMP packet.',
-    '',
-    '',
-  ],
-  [
-    'Attached files are removed whole; hidden data INSIDE an attached PDF is not examined — save it out and run this on it.',
-    'Hidden contents of an attached PDF are not checked: save it as a file of its own and look there.',
-    'Skriveni podaci u priloženom PDF-u nisu provereni: sačuvajte ga zasebno i pregledajte tamo.',
-  ],
-  [
-    'Bookmark titles describe the document and are removed with the whole outline.',
+const remarks: Record<string, readonly [english: string, serbian: string]> = {
+  'Covers the /Info dictionary and every XMP packet.': ['', ''],
+  'Attached files are removed whole; hidden data INSIDE an attached PDF is not examined — save it out and run this on it.':
+    [
+      'Hidden contents of an attached PDF are not checked: save it as a file of its own and look there.',
+      'Skriveni podaci u priloženom PDF-u nisu provereni: sačuvajte ga zasebno i pregledajte tamo.',
+    ],
+  'Bookmark titles describe the document and are removed with the whole outline.': [
     'Bookmarks go all together.',
     'Obeleživači se uklanjaju svi zajedno.',
   ],
-  [
-    'OrvanPDF cannot confirm any of these IS a search index — they are the carriers one is stored in, and are also where producers keep ordinary private data. Any file listed here is also counted under attachments.',
-    'Such data may hold words of the document. Without them it looks the same.',
-    'U takvim podacima mogu da budu reči iz dokumenta. Bez njih on izgleda isto.',
-  ],
-  [
-    "These pages are not scans, so the text has no OCR purpose. Only render modes 3 and 7 are detected: white-on-white text, text under an opaque image, and text drawn inside an annotation's appearance stream are NOT found.",
-    '',
-    '',
-  ],
-  [
-    'They have the colour of what is behind them, lie under something, are too small, or their font is missing here. Whoever searches or copies the text finds them. Redaction takes them out.',
-    'They have the colour of what is behind them, lie under something, are too small, or their font is missing here. Whoever searches or copies the text finds them. You can black them out.',
-    'Iste su boje kao podloga, leže ispod nečega, premale su ili ovde nema njihovog fonta. Ko pretraži ili kopira tekst, naći će ih. Možete da ih zacrnite.',
-  ],
-  [
-    "OrvanPDF finds these but cannot remove them: the pass that destroys invisible text rewrites the page's own content stream, and a form is a separate stream other pages may share.",
-    'This text can’t be removed here. Search for its words under “Black out” to take them out.',
-    'Ovaj tekst ne može da se ukloni ovde. Potražite njegove reči u alatki „Zacrni“ da biste ih uklonili.',
-  ],
-  [
-    "Removing it makes those pages unsearchable again and changes nothing on screen. OrvanPDF's own OCR writes an unmarked layer, so this is identified by the shape of the page, not by who produced it.",
-    'This is the recognised text of scans, with which they can be searched. What you black out goes from it, too.',
-    'Ovo je prepoznat tekst skeniranih strana, koji služi za pretragu. Ono što zacrnite nestaje i iz njega.',
-  ],
-  [
-    'Removing them cuts the marked ranges out of the streams that draw them and drops the layer definitions with them.',
-    'All that is drawn on them goes, too.',
-    'Uklanja se i sve što je na njima nacrtano.',
-  ],
-  [
-    "Cropping only moves the visible box — everything outside it is still in the file and can be recovered by widening the box again. OrvanPDF's own Crop tool works this way too.",
-    'What was cropped off is still in the file, and anybody can bring it back.',
-    'Ono što je opsečeno je i dalje u datoteci i svako može da ga vrati.',
-  ],
-  [
-    'Programs that read the document out say them in place of pictures.',
+  'OrvanPDF cannot confirm any of these IS a search index — they are the carriers one is stored in, and are also where producers keep ordinary private data. Any file listed here is also counted under attachments.':
+    [
+      'Such data may hold words of the document. Without them it looks the same.',
+      'U takvim podacima mogu da budu reči iz dokumenta. Bez njih on izgleda isto.',
+    ],
+  "These pages are not scans, so the text has no OCR purpose. Only render modes 3 and 7 are detected: white-on-white text, text under an opaque image, and text drawn inside an annotation's appearance stream are NOT found.":
+    ['', ''],
+  'They have the colour of what is behind them, lie under something, are too small, or their font is missing here. Whoever searches or copies the text finds them. Redaction takes them out.':
+    [
+      'They have the colour of what is behind them, lie under something, are too small, or their font is missing here. Whoever searches or copies the text finds them. You can black them out.',
+      'Iste su boje kao podloga, leže ispod nečega, premale su ili ovde nema njihovog fonta. Ko pretraži ili kopira tekst, naći će ih. Možete da ih zacrnite.',
+    ],
+  "OrvanPDF finds these but cannot remove them: the pass that destroys invisible text rewrites the page's own content stream, and a form is a separate stream other pages may share.":
+    [
+      'This text can’t be removed here. Search for its words under “Black out” to take them out.',
+      'Ovaj tekst ne može da se ukloni ovde. Potražite njegove reči u alatki „Zacrni“ da biste ih uklonili.',
+    ],
+  "Removing it makes those pages unsearchable again and changes nothing on screen. OrvanPDF's own OCR writes an unmarked layer, so this is identified by the shape of the page, not by who produced it.":
+    [
+      'This is the recognised text of scans, with which they can be searched. What you black out goes from it, too.',
+      'Ovo je prepoznat tekst skeniranih strana, koji služi za pretragu. Ono što zacrnite nestaje i iz njega.',
+    ],
+  'Removing them cuts the marked ranges out of the streams that draw them and drops the layer definitions with them.':
+    ['All that is drawn on them goes, too.', 'Uklanja se i sve što je na njima nacrtano.'],
+  "Cropping only moves the visible box — everything outside it is still in the file and can be recovered by widening the box again. OrvanPDF's own Crop tool works this way too.":
+    [
+      'What was cropped off is still in the file, and anybody can bring it back.',
+      'Ono što je opsečeno je i dalje u datoteci i svako može da ga vrati.',
+    ],
+  'Programs that read the document out say them in place of pictures.': [
     'They are read out to people who cannot see the pictures.',
     'Čitaju se naglas onima koji ne vide slike.',
   ],
-  [
-    'What was changed or deleted since can still be read in the file.',
+  'What was changed or deleted since can still be read in the file.': [
     'What was changed or deleted since can still be read in the file.',
     'Ono što je kasnije izmenjeno ili obrisano još može da se pročita iz datoteke.',
   ],
-  [
-    'Removing field actions also removes calculated fields: a form that adds up its own totals will stop doing so.',
-    'A form that calculates will no longer do so.',
-    'Obrazac koji sam računa više to neće raditi.',
-  ],
-  [
-    'This document also carries an XFA form. Like Acrobat, OrvanPDF cannot examine XFA data — the /XFA packet is reported as a carrier, and what is inside it was not read.',
-    'The document has a second form (XFA), whose contents were not checked.',
-    'Dokument ima i drugi obrazac (XFA), čiji sadržaj nije proveren.',
-  ],
-  [
-    'Two objects whose boxes overlap are almost never hiding one another — deciding that needs paint order, opacity, blend mode and clipping, and a wrong answer here would delete something you can see. Acrobat ships a preference to skip this category for the same reason.',
-    'Whether one thing hides another cannot be told for certain, and a mistake would remove what you can see. What you know of, you can black out.',
-    'Ne može pouzdano da se utvrdi da li nešto zaklanja nešto drugo, a greškom bi nestalo ono što se vidi. Ono za šta znate možete da zacrnite.',
-  ],
-];
+  'Removing field actions also removes calculated fields: a form that adds up its own totals will stop doing so.':
+    ['A form that calculates will no longer do so.', 'Obrazac koji sam računa više to neće raditi.'],
+  'This document also carries an XFA form. Like Acrobat, OrvanPDF cannot examine XFA data — the /XFA packet is reported as a carrier, and what is inside it was not read.':
+    [
+      'The document has a second form (XFA), whose contents were not checked.',
+      'Dokument ima i drugi obrazac (XFA), čiji sadržaj nije proveren.',
+    ],
+  'Two objects whose boxes overlap are almost never hiding one another — deciding that needs paint order, opacity, blend mode and clipping, and a wrong answer here would delete something you can see. Acrobat ships a preference to skip this category for the same reason.':
+    [
+      'Whether one thing hides another cannot be told for certain, and a mistake would remove what you can see. What you know of, you can black out.',
+      'Ne može pouzdano da se utvrdi da li nešto zaklanja nešto drugo, a greškom bi nestalo ono što se vidi. Ono za šta znate možete da zacrnite.',
+    ],
+};
 
 /** Parts of a list of examples; what stands in no pattern is from the document. */
 const examples: [pattern: RegExp, serbian: string][] = [
@@ -211,9 +195,9 @@ const withDates = (found: string) =>
 
 /** What was found, and what there is to know about it, in the user's language. */
 export function describeFinding({ detail }: HiddenFinding) {
-  const remark = remarks.find(([english]) => detail.endsWith(english));
-  const found = withDates(remark ? detail.slice(0, -remark[0].length).trim() : detail);
-  const [, english, serbian] = remark ?? [];
+  const remark = Object.keys(remarks).find((english) => detail.endsWith(english)) ?? '';
+  const found = withDates(detail.slice(0, detail.length - remark.length).trim());
+  const [english, serbian] = remarks[remark] ?? [];
   if (language.value !== 'sr') return { found: inPlainEnglish(found), remark: english };
   return { found: found && foundInSerbian(found), remark: serbian };
 }
