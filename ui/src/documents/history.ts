@@ -10,29 +10,21 @@ interface Entry<S> {
   age: number;
 }
 
-interface Bounded {
-  readonly bytes: number;
-  /** Infinity when nothing may be dropped. */
-  readonly oldestAge: number;
-  /** Answers the memory freed. */
-  dropOldest(): number;
-}
-
 /**
  * Bounds the memory of all open documents' histories together. The oldest steps go first; the
  * newest step of each history stays, so that the last change can always be undone.
  */
 export class HistoryMemory {
-  #histories = new Set<Bounded>();
+  #histories = new Set<History<Step>>();
   #age = 0;
 
   constructor(private limit: number) {}
 
-  add(history: Bounded) {
+  add(history: History<Step>) {
     this.#histories.add(history);
   }
 
-  remove(history: Bounded) {
+  remove(history: History<Step>) {
     this.#histories.delete(history);
   }
 
@@ -51,7 +43,7 @@ export class HistoryMemory {
   }
 
   #oldest() {
-    let oldest: Bounded | undefined;
+    let oldest: History<Step> | undefined;
     for (const history of this.#histories)
       if (history.oldestAge < (oldest?.oldestAge ?? Infinity)) oldest = history;
     return oldest;
@@ -61,7 +53,7 @@ export class HistoryMemory {
 const stepOf = <S>(entry: Entry<S>) => entry.step;
 
 /** Undo and redo. Taking a step answers the step that leads back. */
-export class History<S extends Step> implements Bounded {
+export class History<S extends Step> {
   #past: Entry<S>[] = [];
   #future: Entry<S>[] = [];
 
@@ -92,6 +84,7 @@ export class History<S extends Step> implements Bounded {
     return [...this.#past, ...this.#future].reduce((sum, { step }) => sum + step.bytes, 0);
   }
 
+  /** Infinity when nothing may be dropped. */
   get oldestAge() {
     return this.#droppable()?.[0]?.age ?? Infinity;
   }
@@ -116,6 +109,7 @@ export class History<S extends Step> implements Bounded {
     this.#future.pop()?.step.release();
   }
 
+  /** Answers the memory freed. */
   dropOldest() {
     const step = this.#droppable()?.shift()?.step;
     step?.release();
