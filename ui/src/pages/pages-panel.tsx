@@ -4,7 +4,7 @@ import { isNarrow, isPagesPanelLarge } from '../workspace/places';
 import { type DropTarget, addDropTarget, dropTarget, filesOver } from '../files/dropping';
 import type { OpenDocument } from '../documents/open-document';
 import type { PageCommand } from '../tools/tool';
-import { currentViewer, goToPage, pictureLoader, previewsOf } from '../viewer/viewer-view';
+import { currentViewer, goToPage } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { keepFocusOn } from '../workspace/keep-focus';
 import { Menu, type MenuEntries, type MenuEntry, MenuButton, withReasonsOnce } from '../widgets/menu';
@@ -51,8 +51,6 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
     const thumbnails = new Thumbnails(
       scroller.current!,
       document,
-      previewsOf(document),
-      pictureLoader,
       isLarge ? cellWidth.large : cellWidth.small,
       {
         show: (index) => goToPage(document, index),
@@ -64,7 +62,6 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
         move: (target) =>
           void arrange(() => movePages(document, selectedIndices(document), target)),
         menu: (left, top) => (menu.value = { left, top }),
-        pageLabel: (number) => text().page(number),
       },
     );
     if (isLarge) scroller.current!.focus();

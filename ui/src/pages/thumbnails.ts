@@ -2,14 +2,15 @@ import { effect, untracked } from '@preact/signals';
 import { asksForMenu } from '../actions/keys';
 import { type OpenDocument, type Page, newLooks } from '../documents/open-document';
 import { freePicture } from '../viewer/free-picture';
-import type { PictureLoader } from '../viewer/picture-loader';
 import type { Previews } from '../viewer/previews';
+import { pictureLoader, previewsOf } from '../viewer/viewer-view';
 import { followPointer } from '../widgets/follow-pointer';
 import { pixelRatio } from '../widgets/pixel-ratio';
 import type { Point } from '../files/dropping';
 import { GridLayout } from './grid';
 import { pickPage } from './selection';
 import { SmallDrawings } from './small-drawings';
+import { text } from './texts';
 
 interface Events {
   /** A page was picked and should be shown. */
@@ -18,7 +19,6 @@ interface Events {
   read(index: number): void;
   move(target: number): void;
   menu(x: number, y: number): void;
-  pageLabel(number: number): string;
 }
 
 const dragDistance = 5;
@@ -34,6 +34,7 @@ interface Cell {
 
 /** The document's pages as small pictures, to select, move and find them. */
 export class Thumbnails {
+  #previews: Previews;
   #surface = document.createElement('div');
   #marker = document.createElement('div');
   #cells = new Map<number, Cell>();
@@ -49,11 +50,10 @@ export class Thumbnails {
   constructor(
     private scroller: HTMLElement,
     private document: OpenDocument,
-    private previews: Previews,
-    private loader: PictureLoader,
     private cellWidth: number,
     private events: Events,
   ) {
+    this.#previews = previewsOf(document);
     this.#surface.className = 'thumbnail-surface';
     this.#surface.role = 'presentation';
     this.#marker.className = 'drop-marker';
@@ -80,8 +80,8 @@ export class Thumbnails {
         this.#update();
       }),
       effect(() => this.#follow(document.currentPage.value)),
-      previews.listen((page) => this.#previewCame(page)),
-      loader.addSource(1, () => this.#nextPicture()),
+      this.#previews.listen((page) => this.#previewCame(page)),
+      pictureLoader.addSource(1, () => this.#nextPicture()),
     );
   }
 
@@ -89,7 +89,7 @@ export class Thumbnails {
     this.markGap(undefined);
     for (const task of this.#cleanUp) task();
     for (const cell of this.#cells.values()) removeCell(cell);
-    this.loader.wake();
+    pictureLoader.wake();
   }
 
   #listen<Type extends keyof HTMLElementEventMap>(
@@ -137,7 +137,7 @@ export class Thumbnails {
     }
     for (const [id, cell] of this.#cells) if (!near.has(id)) removeCell(cell);
     this.#cells = near;
-    this.loader.wake();
+    pictureLoader.wake();
   }
 
   #addCell(): Cell {
@@ -173,13 +173,13 @@ export class Thumbnails {
     cell.drawings.show(drawings, page, scale);
     element.id = `thumbnail-${page.id}`;
     element.dataset.page = String(index + 1);
-    element.ariaLabel = this.events.pageLabel(index + 1);
+    element.ariaLabel = text().page(index + 1);
     element.ariaSelected = String(this.document.selection.peek().has(page.id));
     element.ariaPosInSet = String(index + 1);
     element.ariaSetSize = String(this.#pages.length);
     element.classList.toggle('current', index === this.document.currentPage.peek());
     number.textContent = String(index + 1);
-    const picture = this.previews.get(page);
+    const picture = this.#previews.get(page);
     if (picture && cell.drawn !== picture) {
       cell.drawn = picture;
       drawSmoothly(canvas, picture, width, height);
@@ -203,7 +203,7 @@ export class Thumbnails {
 
   #nextPicture() {
     for (const page of this.#pages.slice(...this.#visible())) {
-      const request = this.previews.request(page);
+      const request = this.#previews.request(page);
       if (request) return request;
     }
     return undefined;
