@@ -162,7 +162,8 @@ export function startMarking(document: OpenDocument, ended: () => void) {
       // Otherwise the web view selects what lies around.
       event.preventDefault();
       currentViewer.peek()!.focus();
-      if (holdsPoint(wholePage, start.x, start.y)) void attempt(startMarking, () => press(document, start, event));
+      const isOnPage = holdsPoint(wholePage, start.x, start.y);
+      if (isOnPage) void attempt(startMarking, () => press(document, start, event));
       else clearSelection();
     },
     selectAll: () => {

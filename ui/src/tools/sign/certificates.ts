@@ -27,6 +27,11 @@ export interface Choice {
   load(): Promise<CertificateInfo>;
 }
 
+/** After the signature. One from a file stays loaded, so that its password is asked for once. */
+export function letGo({ source }: Choice, { id }: CertificateInfo) {
+  if (source !== 'file') void unloadCertificate({ certificateId: id }).catch(() => {});
+}
+
 export function nameOf({ info, place }: Choice) {
   return info ? info.subjectCommonName || info.subject : place;
 }
@@ -79,7 +84,6 @@ function fileChoice(path: string, info?: CertificateInfo): Choice {
     place: fileName(path),
     info,
     isAvailable: info !== undefined,
-    // It stays loaded, so that its password is asked for once.
     load: async () => info!,
   };
 }

@@ -1,5 +1,4 @@
 import { signal } from '@preact/signals';
-import { unloadCertificate } from '../../bridge/certificates';
 import {
   type AprLock,
   type PreflightCheck,
@@ -10,7 +9,7 @@ import {
 import { ofDocument } from '../../documents/of-document';
 import type { OpenDocument } from '../../documents/open-document';
 import type { Placement } from '../../signatures/asked-place';
-import type { Choice } from './certificates';
+import { type Choice, letGo } from './certificates';
 import { text } from './portal-texts';
 import { settings } from './settings';
 
@@ -53,7 +52,7 @@ export class PortalPlan {
       try {
         await this.#preflight(this.document.id, certificate.id, choice, placement);
       } finally {
-        if (choice.source !== 'file') void unloadCertificate({ certificateId: certificate.id }).catch(() => {});
+        letGo(choice, certificate);
       }
     } finally {
       this.isChecking.value = false;

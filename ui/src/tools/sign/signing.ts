@@ -1,6 +1,5 @@
 import { signal } from '@preact/signals';
 import type { FailureCode } from '../../../native-names';
-import { unloadCertificate } from '../../bridge/certificates';
 import { asShown } from '../../bridge/command';
 import { failureText, isFailure } from '../../bridge/failure-text';
 import { type SignatureMade, signPdf } from '../../bridge/signatures';
@@ -9,7 +8,7 @@ import type { OpenDocument } from '../../documents/open-document';
 import { openInTabOf } from '../../files/reopening';
 import { notifyWritten } from '../../files/written-files';
 import type { Placement } from '../../signatures/asked-place';
-import type { Choice } from './certificates';
+import { type Choice, letGo } from './certificates';
 import { portalPlanOf } from './portal-plan';
 import { boxLanguage, settings, shownName } from './settings';
 import { text } from './texts';
@@ -82,7 +81,7 @@ export async function sign(
     if (isFailure(failure, 'LastPinTry')) onLastTry.add(choice.key);
     throw new Error(signingFailure(failure));
   } finally {
-    if (choice.source !== 'file') void unloadCertificate({ certificateId: certificate.id }).catch(() => {});
+    letGo(choice, certificate);
   }
   // Somebody went on working meanwhile, or has closed the tab: that is not to be lost.
   const isAsSigned =
