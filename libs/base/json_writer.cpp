@@ -99,6 +99,16 @@ void JsonWriter::separate() {
     needs_comma_ = true;
 }
 
+JsonWriter& JsonWriter::members(std::initializer_list<JsonMember> members) {
+    for (const JsonMember& member : members)
+        member.write_(key(member.name_));
+    return *this;
+}
+
+JsonWriter& JsonWriter::object(std::initializer_list<JsonMember> members) {
+    return begin_object().members(members).end_object();
+}
+
 JsonWriter& JsonWriter::begin_object() {
     separate();
     json_.text += '{';

@@ -45,13 +45,32 @@ struct JsonText {
     }
 };
 
+class JsonWriter;
+
+// A name and what JsonWriter::value() takes. It refers to the value, so it is made where it is
+// written.
+class JsonMember {
+  public:
+    template <typename T, typename... Write>
+    JsonMember(std::string_view name, const T& value, Write... write);
+
+  private:
+    friend JsonWriter;
+    std::string_view name_;
+    std::function<void(JsonWriter&)> write_;
+};
+
 // Writes compact JSON straight into one text: fixed key order, 32-bit floats in their shortest
 // form, and byte arrays of any size without a tree in between.
 //
 //     JsonWriter json;
-//     json.begin_object().key("width").value(612.0f).end_object();   // {"width":612.0}
+//     json.object({{"width", 612.0f}, {"rect", place, write_norm_rect}});
 class JsonWriter {
   public:
+    JsonWriter& object(std::initializer_list<JsonMember> members);
+    // Into an object that has begun.
+    JsonWriter& members(std::initializer_list<JsonMember> members);
+
     JsonWriter& begin_object();
     JsonWriter& end_object();
     JsonWriter& begin_array();
@@ -73,6 +92,25 @@ class JsonWriter {
     template <typename T>
     JsonWriter& value(const std::optional<T>& maybe) {
         return maybe ? value(*maybe) : null();
+    }
+    JsonWriter& value(std::nullopt_t) { return null(); }
+    JsonWriter& value(const SharedBytes& bytes) { return byte_array(bytes); }
+    template <std::ranges::range Items>
+    requires(!std::convertible_to<const Items&, std::string_view>)
+        JsonWriter& value(const Items& items) {
+        return list(items);
+    }
+    // What `write(json, value)` writes; for a list, of each of its items.
+    template <typename T, typename Write>
+    JsonWriter& value(const T& value, Write write) {
+        if constexpr (std::invocable<Write, JsonWriter&, const T&>) {
+            write(*this, value);
+            return *this;
+        } else if constexpr (requires { value.has_value(); }) {
+            return value ? this->value(*value, write) : null();
+        } else {
+            return list(value, write);
+        }
     }
 
     // An array of values, or of what `write(json, item)` makes of each.
@@ -107,5 +145,9 @@ class JsonWriter {
     JsonText json_;
     bool needs_comma_ = false;
 };
+
+template <typename T, typename... Write>
+JsonMember::JsonMember(std::string_view name, const T& value, Write... write)
+    : name_(name), write_([&value, write...](JsonWriter& json) { json.value(value, write...); }) {}
 
 }  // namespace orvan

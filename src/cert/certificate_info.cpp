@@ -100,24 +100,22 @@ CertificateInfo describe_certificate(const Certificate& certificate, std::size_t
 }
 
 void write_certificate_info(JsonWriter& json, const CertificateInfo& info) {
-    json.begin_object();
-    json.key("id").value(info.id);
-    json.key("subjectCommonName").value(info.subject_common_name);
-    json.key("subject").value(info.subject);
-    json.key("issuer").value(info.issuer);
-    json.key("serialNumber").value(info.serial_number);
-    json.key("validFrom").value(info.valid_from);
-    json.key("validTo").value(info.valid_to);
-    json.key("isExpired").value(info.is_expired);
-    json.key("isNotYetValid").value(info.is_not_yet_valid);
-    json.key("keyUsage").list(info.key_usage);
-    json.key("signatureAlgorithm").value(info.signature_algorithm);
-    json.key("publicKeyAlgorithm").value(info.public_key_algorithm);
-    json.key("sha256Fingerprint").value(info.sha256_fingerprint);
-    json.key("chainLength").value(info.chain_length);
-    json.key("isHardware").value(info.is_hardware);
-    json.key("requiresPin").value(info.requires_pin);
-    json.end_object();
+    json.object({{"id", info.id},
+                 {"subjectCommonName", info.subject_common_name},
+                 {"subject", info.subject},
+                 {"issuer", info.issuer},
+                 {"serialNumber", info.serial_number},
+                 {"validFrom", info.valid_from},
+                 {"validTo", info.valid_to},
+                 {"isExpired", info.is_expired},
+                 {"isNotYetValid", info.is_not_yet_valid},
+                 {"keyUsage", info.key_usage},
+                 {"signatureAlgorithm", info.signature_algorithm},
+                 {"publicKeyAlgorithm", info.public_key_algorithm},
+                 {"sha256Fingerprint", info.sha256_fingerprint},
+                 {"chainLength", info.chain_length},
+                 {"isHardware", info.is_hardware},
+                 {"requiresPin", info.requires_pin}});
 }
 
 }  // namespace orvan::cert

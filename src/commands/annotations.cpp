@@ -36,11 +36,8 @@ Answer apply_annotations(AppState& state, const Arguments& arguments) {
     const AnnotateRequest request = arguments.read("request", read_annotate_request);
     const annotate::AnnotatedCopy copy = write_copy(state, request);
     remember_file(state, request.document_id, request.output_path, copy.file);
-    JsonWriter json;
-    json.begin_object();
-    json.key("outputPath").value(text_of_path(request.output_path));
-    json.key("count").value(copy.count);
-    return json_answer(json.end_object());
+    return object_answer(
+        {{"outputPath", text_of_path(request.output_path)}, {"count", copy.count}});
 }
 
 // Makes the drawings part of the open document, as a change in memory. Answers its "meta".

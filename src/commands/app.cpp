@@ -24,12 +24,9 @@ Answer take_launch_print_capture(AppState& state, const Arguments&) {
 }
 
 Answer pdf_default_status(AppState& state, const Arguments&) {
-    JsonWriter json;
-    json.begin_object();
-    json.key("isDefault").value(state.platform.is_default_pdf_application());
-    json.key("canSetProgrammatically").value(true);
-    json.key("supported").value(true);
-    return json_answer(json.end_object());
+    return object_answer({{"isDefault", state.platform.is_default_pdf_application()},
+                          {"canSetProgrammatically", true},
+                          {"supported", true}});
 }
 
 Answer set_default_pdf_handler(AppState& state, const Arguments&) {
@@ -38,9 +35,7 @@ Answer set_default_pdf_handler(AppState& state, const Arguments&) {
         throw AppError("The default PDF app could not be set (status " + std::to_string(status) +
                        ").");
     }
-    JsonWriter json;
-    json.begin_object().key("outcome").value("set").end_object();
-    return json_answer(json);
+    return object_answer({{"outcome", "set"}});
 }
 
 }  // namespace orvan::commands

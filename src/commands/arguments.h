@@ -31,6 +31,9 @@ class Channel {
   public:
     explicit Channel(std::function<void(std::string json)> send) : send_(std::move(send)) {}
     void send(std::string json) const { send_(std::move(json)); }
+    void send(std::initializer_list<JsonMember> members) const {
+        send_(JsonWriter().object(members).text());
+    }
 
   private:
     std::function<void(std::string json)> send_;

@@ -34,15 +34,11 @@ std::vector<BookmarkNode> read_bookmarks(const nlohmann::json& value) {
 }
 
 void write_bookmarks(JsonWriter& json, const std::vector<BookmarkNode>& nodes) {
-    json.begin_array();
-    for (const BookmarkNode& node : nodes) {
-        json.begin_object();
-        json.key("title").value(node.title);
-        json.key("page").value(node.page);
-        write_bookmarks(json.key("children"), node.children);
-        json.end_object();
-    }
-    json.end_array();
+    json.list(nodes, [](JsonWriter& out, const BookmarkNode& node) {
+        out.object({{"title", node.title},
+                    {"page", node.page},
+                    {"children", node.children, write_bookmarks}});
+    });
 }
 
 }  // namespace orvan::commands

@@ -39,34 +39,23 @@ Answer unload_certificate(AppState& state, const Arguments& arguments) {
 }
 
 Answer list_system_certificates(AppState&, const Arguments&) {
-    JsonWriter json;
-    json.begin_array();
-    for (const cert::SystemCertificate& certificate : cert::list_system_certificates()) {
-        json.begin_object();
-        json.key("certificateId").value(certificate.details.id);
-        json.key("details");
-        cert::write_certificate_info(json, certificate.details);
-        json.key("isAvailable").value(certificate.is_available);
-        json.end_object();
-    }
-    return json_answer(json.end_array());
+    const auto write = [](JsonWriter& json, const cert::SystemCertificate& certificate) {
+        json.object({{"certificateId", certificate.details.id},
+                     {"details", certificate.details, cert::write_certificate_info},
+                     {"isAvailable", certificate.is_available}});
+    };
+    return list_answer(cert::list_system_certificates(), write);
 }
 
 Answer check_system_certificate_availability(AppState&, const Arguments& arguments) {
     const std::vector<std::string> ids = arguments.texts("certificateIds");
     const std::vector<cert::SystemCertificate> present = cert::list_system_certificates();
-    JsonWriter json;
-    json.begin_array();
-    for (const std::string& id : ids) {
+    return list_answer(ids, [&](JsonWriter& json, const std::string& id) {
         const bool is_available = std::ranges::any_of(present, [&](const auto& certificate) {
             return certificate.details.id == id && certificate.is_available;
         });
-        json.begin_object();
-        json.key("certificateId").value(id);
-        json.key("isAvailable").value(is_available);
-        json.end_object();
-    }
-    return json_answer(json.end_array());
+        json.object({{"certificateId", id}, {"isAvailable", is_available}});
+    });
 }
 
 Answer load_system_certificate(AppState& state, const Arguments& arguments) {
@@ -76,19 +65,14 @@ Answer load_system_certificate(AppState& state, const Arguments& arguments) {
 }
 
 Answer list_card_certificates(AppState& state, const Arguments& arguments) {
-    JsonWriter json;
-    json.begin_array();
-    for (const card::CardCertificate& certificate :
-         card::list_card_certificates(state.card_modules, module_path(arguments))) {
-        json.begin_object();
-        json.key("slotId").value(certificate.slot_id);
-        json.key("certId").value(certificate.details.id);
-        json.key("tokenLabel").value(certificate.token_label);
-        json.key("details");
-        cert::write_certificate_info(json, certificate.details);
-        json.end_object();
-    }
-    return json_answer(json.end_array());
+    const auto write = [](JsonWriter& json, const card::CardCertificate& certificate) {
+        json.object({{"slotId", certificate.slot_id},
+                     {"certId", certificate.details.id},
+                     {"tokenLabel", certificate.token_label},
+                     {"details", certificate.details, cert::write_certificate_info}});
+    };
+    return list_answer(card::list_card_certificates(state.card_modules, module_path(arguments)),
+                       write);
 }
 
 Answer load_card_certificate(AppState& state, const Arguments& arguments) {

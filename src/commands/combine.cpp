@@ -124,16 +124,14 @@ Answer combine_add_source(AppState& state, const Arguments& arguments) {
     forms::draw_opened_fields(state.engine, source_id);
     state.docs.with([&](auto& docs) { docs.insert_or_assign(source_id, path.string()); });
 
-    JsonWriter json;
-    json.begin_object();
-    json.key("sourceId").value(source_id);
-    json.key("pageCount").value(source.pages.size());
-    write_page_sizes_field(json, source.pages);
-    json.key("sizeBytes").value(size);
-    json.key("kind").value(create::is_image_file_type(create::file_type(path)) ? "image" : "pdf");
-    json.key("name").value(path.filename().string());
-    write_losses_field(json, source.losses);
-    return json_answer(json.end_object());
+    return object_answer(
+        {{"sourceId", source_id},
+         {"pageCount", source.pages.size()},
+         {"pageSizes", source.pages, write_page_size},
+         {"sizeBytes", size},
+         {"kind", create::is_image_file_type(create::file_type(path)) ? "image" : "pdf"},
+         {"name", path.filename().string()},
+         {"losses", texts_of(source.losses)}});
 }
 
 Answer combine_list_folder(AppState&, const Arguments& arguments) {
@@ -157,16 +155,10 @@ Answer combine_list_folder(AppState&, const Arguments& arguments) {
     std::ranges::sort(files, {}, [](const FolderFile& file) {
         return std::tie(file.place, file.path);  // some names differ in ways that do not count
     });
-    JsonWriter json;
-    json.begin_array();
-    for (const FolderFile& file : files) {
-        json.begin_object();
-        json.key("path").value(text_of_path(file.path));
-        json.key("name").value(file.name);
-        json.key("sizeBytes").value(file.size);
-        json.end_object();
-    }
-    return json_answer(json.end_array());
+    return list_answer(files, [](JsonWriter& json, const FolderFile& file) {
+        json.object(
+            {{"path", text_of_path(file.path)}, {"name", file.name}, {"sizeBytes", file.size}});
+    });
 }
 
 Answer combine_documents(AppState& state, const Arguments& arguments) {

@@ -24,10 +24,15 @@ inline Answer null_answer() {
 inline Answer json_answer(JsonWriter& json) {
     return json.take();
 }
-Answer value_answer(const auto& value) {
+// What JsonWriter::value() writes.
+template <typename... Value>
+Answer value_answer(const Value&... value) {
     JsonWriter json;
-    json.value(value);
-    return json_answer(json);
+    return json_answer(json.value(value...));
+}
+inline Answer object_answer(std::initializer_list<JsonMember> members) {
+    JsonWriter json;
+    return json_answer(json.object(members));
 }
 inline Answer path_answer(const std::string& path) {
     return value_answer(text_of_path(path));

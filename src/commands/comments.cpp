@@ -13,61 +13,42 @@ using pdf::RequestKind;
 
 namespace {
 
-const char* kind_name(annotate::CommentKind kind) {
-    switch (kind) {
-        case annotate::CommentKind::Note:
-            return "note";
-        case annotate::CommentKind::Highlight:
-            return "highlight";
-        case annotate::CommentKind::Markup:
-            break;
-    }
-    return "markup";
+const char* name_of(annotate::CommentKind kind) {
+    constexpr const char* names[] = {"note", "highlight", "markup"};
+    return names[static_cast<std::size_t>(kind)];
 }
 
 enum class Reader { Anybody, Window };
 
-void write_item(JsonWriter& json, const CommentItem& item, Reader reader) {
-    json.begin_object();
-    json.key("id").value(item.id);
-    json.key("page").value(item.page);
-    json.key("annotIndex").value(item.annot_index);
-    json.key("kind").value(kind_name(item.kind));
-    write_norm_rect(json.key("rect"), item.rect);
-    json.key("quads").list(item.quads, write_norm_rect);
-    json.key("contents").value(item.contents);
-    json.key("author").value(item.author);
-    json.key("created").value(item.created);
-    json.key("modified").value(item.modified);
-    json.key("hasAppearance").value(item.has_appearance);
-    json.key("color");
-    if (item.color) {
-        json.list(*item.color);
-    } else {
-        json.null();
-    }
-    if (reader == Reader::Window) {
-        json.key("isSolid").value(item.is_solid);
-        json.key("strokes").list(item.strokes,
-                                 [](JsonWriter& out, const auto& points) { out.list(points); });
-    }
+template <Reader reader>
+void write_item(JsonWriter& json, const CommentItem& item) {
+    json.begin_object().members({{"id", item.id},
+                                 {"page", item.page},
+                                 {"annotIndex", item.annot_index},
+                                 {"kind", name_of(item.kind)},
+                                 {"rect", item.rect, write_norm_rect},
+                                 {"quads", item.quads, write_norm_rect},
+                                 {"contents", item.contents},
+                                 {"author", item.author},
+                                 {"created", item.created},
+                                 {"modified", item.modified},
+                                 {"hasAppearance", item.has_appearance},
+                                 {"color", item.color}});
+    if (reader == Reader::Window)
+        json.members({{"isSolid", item.is_solid}, {"strokes", item.strokes}});
     json.end_object();
 }
 
-void write_summary(JsonWriter& json, const std::vector<CommentThread>& threads,
-                   Reader reader = Reader::Anybody) {
-    json.begin_object().key("threads").begin_array();
-    for (const CommentThread& thread : threads) {
-        json.begin_object();
-        write_item(json.key("root"), thread.root, reader);
-        json.key("replies").begin_array();
-        for (const CommentItem& reply : thread.replies)
-            write_item(json, reply, reader);
-        json.end_array();
-        json.key("resolved").value(thread.resolved);
-        json.end_object();
-    }
-    json.end_array().end_object();
+template <Reader reader>
+void write_thread(JsonWriter& json, const CommentThread& thread) {
+    json.object({{"root", thread.root, write_item<reader>},
+                 {"replies", thread.replies, write_item<reader>},
+                 {"resolved", thread.resolved}});
+}
+
+template <Reader reader>
+void write_summary(JsonWriter& json, const std::vector<CommentThread>& threads) {
+    json.object({{"threads", threads, write_thread<reader>}});
 }
 
 CommentMutation read_mutation(const nlohmann::json& value) {
@@ -105,9 +86,8 @@ CommentMutation read_mutation(const nlohmann::json& value) {
 Answer list_comments(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     return written_answer(
-        write_summary,
-        state.engine.request(RequestKind::ListComments, document_id, annotate::list_comments),
-        Reader::Anybody);
+        write_summary<Reader::Anybody>,
+        state.engine.request(RequestKind::ListComments, document_id, annotate::list_comments));
 }
 
 // What of the comments and drawings in a document can be selected. Answers as list_comments does.
@@ -115,7 +95,7 @@ Answer list_markup(AppState& state, const Arguments& arguments) {
     const std::vector<CommentThread> threads = state.engine.request(
         RequestKind::ListComments, arguments.text("documentId"),
         [](pdf::EngineDocument& document) { return annotate::list_markup(document); });
-    return written_answer(write_summary, threads, Reader::Window);
+    return written_answer(write_summary<Reader::Window>, threads);
 }
 
 // The same as somebody has signed it: what is new or changed since bears any name that others like.
@@ -126,7 +106,7 @@ Answer list_signed_markup(AppState& state, const Arguments& arguments) {
                              [&](const pdf::EngineDocument& document) {
                                  return annotate::list_signed_markup(document, length);
                              });
-    return written_answer(write_summary, threads, Reader::Window);
+    return written_answer(write_summary<Reader::Window>, threads);
 }
 
 Answer mutate_comments(AppState& state, const Arguments& arguments) {
@@ -137,13 +117,9 @@ Answer mutate_comments(AppState& state, const Arguments& arguments) {
         state, RequestKind::MutateComments, document_id, [&](pdf::EngineDocument& document) {
             threads = annotate::mutate_comments(document, mutation);
         });
-    JsonWriter json;
-    json.begin_object();
-    write_meta_and_snapshot(json, change);
     const std::uint16_t page = std::visit([](const auto& op) { return op.page; }, mutation);
-    json.key("affectedPages").begin_array().value(page).end_array();
-    write_summary(json.key("summary"), threads);
-    return json_answer(json.end_object());
+    return change_answer(change, {{"affectedPages", std::vector{page}},
+                                  {"summary", threads, write_summary<Reader::Anybody>}});
 }
 
 }  // namespace orvan::commands

@@ -138,9 +138,7 @@ compress::Progress progress_to(const std::optional<Channel>& channel) {
         const std::size_t percent = done * 100 / total;
         if (!channel || (percent == told && done < total)) return;
         told = percent;
-        JsonWriter json;
-        json.begin_object().key("done").value(done).key("total").value(total).end_object();
-        channel->send(json.text());
+        channel->send({{"done", done}, {"total", total}});
     };
 }
 
@@ -158,13 +156,10 @@ Answer compress_document(AppState& state, const Arguments& arguments) {
         if (result.file->size() >= source.file->size()) result = {source.file};
         write_file(request.output_path, *result.file);
 
-        JsonWriter json;
-        json.begin_object();
-        json.key("originalSize").value(source.file->size());
-        json.key("compressedSize").value(result.file->size());
-        json.key("imagesRecompressed").value(result.images_recompressed);
-        json.key("fontsReduced").value(result.fonts_reduced);
-        return json_answer(json.end_object());
+        return object_answer({{"originalSize", source.file->size()},
+                              {"compressedSize", result.file->size()},
+                              {"imagesRecompressed", result.images_recompressed},
+                              {"fontsReduced", result.fonts_reduced}});
     } catch (const pdfobj::PdfError& error) {
         throw refusal(error, request.password.has_value());
     }

@@ -82,9 +82,7 @@ Answer capture_screenshot(AppState&, const Arguments& arguments) {
 
 // The user clicks the window that he means.
 Answer list_capture_windows(AppState&, const Arguments&) {
-    JsonWriter json;
-    json.begin_array();
-    return json_answer(json.end_array());
+    return list_answer(std::vector<int>());
 }
 
 Answer discard_temp_pdf(AppState&, const Arguments& arguments) {

@@ -7,42 +7,32 @@
 namespace orvan::commands {
 
 void write_opened_document(JsonWriter& json, const OpenedDocument& document) {
-    json.begin_object();
-    json.key("id").value(document.id);
-    json.key("path").value(text_of_path(document.path));
-    json.key("pageCount").value(document.page_sizes.size());
-    write_page_sizes_field(json, document.page_sizes);
-    json.key("title").value(document.title);
-    json.key("author").value(document.author);
-    json.key("encrypted").value(document.encrypted);
-    // Nobody looks for signatures before somebody asks for them.
-    json.key("signatureCount").value(0);
-    json.key("signatureInspectionComplete").value(false);
-    json.key("signatures").begin_array().end_array().end_object();
+    json.object({{"id", document.id},
+                 {"path", text_of_path(document.path)},
+                 {"pageCount", document.page_sizes.size()},
+                 {"pageSizes", document.page_sizes, write_page_size},
+                 {"title", document.title},
+                 {"author", document.author},
+                 {"encrypted", document.encrypted},
+                 // Nobody looks for signatures before somebody asks for them.
+                 {"signatureCount", 0},
+                 {"signatureInspectionComplete", false},
+                 {"signatures", std::vector<int>()}});
 }
 
 void write_document_meta(JsonWriter& json, const std::vector<pdf::PageSize>& pages) {
-    json.begin_object();
-    write_page_sizes_field(json, pages);
-    json.end_object();
+    json.object({{"pageSizes", pages, write_page_size}});
 }
 
-void write_page_sizes_field(JsonWriter& json, const std::vector<pdf::PageSize>& pages) {
-    json.key("pageSizes").begin_array();
-    for (const pdf::PageSize& page : pages) {
-        json.begin_object();
-        json.key("width").value(page.width);
-        json.key("height").value(page.height);
-        json.end_object();
-    }
-    json.end_array();
+void write_page_size(JsonWriter& json, const pdf::PageSize& page) {
+    json.object({{"width", page.width}, {"height", page.height}});
 }
 
-void write_losses_field(JsonWriter& json, const pdf::TakenLosses& losses) {
-    json.key("losses").begin_array();
-    if (const auto missing = text_of(losses.missing)) json.value(*missing);
-    if (losses.signatures) json.value("signatures");
-    json.end_array();
+std::vector<std::string_view> texts_of(const pdf::TakenLosses& losses) {
+    std::vector<std::string_view> texts;
+    if (const auto missing = text_of(losses.missing)) texts.push_back(*missing);
+    if (losses.signatures) texts.emplace_back("signatures");
+    return texts;
 }
 
 std::optional<std::string_view> text_of(pdf::FileLoss loss) {

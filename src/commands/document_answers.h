@@ -25,11 +25,10 @@ void write_opened_document(JsonWriter& json, const OpenedDocument& document);
 // {"pageSizes":[...]}, the "meta" of every command that changes a document.
 void write_document_meta(JsonWriter& json, const std::vector<pdf::PageSize>& pages);
 
-// Only the member, into an object that the caller has begun.
-void write_page_sizes_field(JsonWriter& json, const std::vector<pdf::PageSize>& pages);
+void write_page_size(JsonWriter& json, const pdf::PageSize& page);
 
-// The member "losses": of "end", "pages" and "parts" at most one, and "signatures".
-void write_losses_field(JsonWriter& json, const pdf::TakenLosses& losses);
+// Of "end", "pages" and "parts" at most one, and "signatures".
+std::vector<std::string_view> texts_of(const pdf::TakenLosses& losses);
 
 std::optional<std::string_view> text_of(pdf::FileLoss loss);
 

@@ -22,10 +22,17 @@ DocumentChange change_document(AppState& state, pdf::RequestKind kind,
     });
 }
 
-// The members "meta" and "undoSnapshot", into an object that the caller has begun.
-void write_meta_and_snapshot(JsonWriter& json, const DocumentChange& change);
+// Into an object that the caller has begun.
+inline void write_meta_and_snapshot(JsonWriter& json, const DocumentChange& change) {
+    json.members({{"meta", change.pages, write_document_meta}, {"undoSnapshot", change.snapshot}});
+}
 
-// An object of these two alone.
-Answer change_answer(const DocumentChange& change);
+// An object of these two, with what else the command tells.
+inline Answer change_answer(const DocumentChange& change,
+                            std::initializer_list<JsonMember> more = {}) {
+    JsonWriter json;
+    write_meta_and_snapshot(json.begin_object(), change);
+    return json_answer(json.members(more).end_object());
+}
 
 }  // namespace orvan::commands

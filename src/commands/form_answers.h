@@ -14,9 +14,6 @@ void write_form_field_listing(JsonWriter& json, const forms::FormFieldListing& l
 // The member "affectedPages", into an object that the caller has begun.
 void write_affected_pages(JsonWriter& json, const forms::AffectedPages& pages);
 
-// What the commands that set, reset or author fields answer.
-Answer form_change_answer(const DocumentChange& change, const forms::AffectedPages& pages);
-
 // One changing request on a form; `change(EngineDocument&)` answers the affected pages.
 template <typename Change>
 Answer change_form(AppState& state, pdf::RequestKind kind, const std::string& document_id,
@@ -24,7 +21,7 @@ Answer change_form(AppState& state, pdf::RequestKind kind, const std::string& do
     forms::AffectedPages pages;
     const DocumentChange done = change_document(
         state, kind, document_id, [&](pdf::EngineDocument& document) { pages = change(document); });
-    return form_change_answer(done, pages);
+    return change_answer(done, {{"affectedPages", pages}});
 }
 
 }  // namespace orvan::commands

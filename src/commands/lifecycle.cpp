@@ -96,19 +96,16 @@ Answer document_properties(AppState& state, const Arguments& arguments) {
             pdf::engine_snapshot_document(state.engine, *document_id));
         properties.version = version;
     }
-    JsonWriter json;
-    json.begin_object();
-    json.key("title").value(properties.title);
-    json.key("author").value(properties.author);
-    json.key("subject").value(properties.subject);
-    json.key("keywords").value(properties.keywords);
-    json.key("creator").value(properties.creator);
-    json.key("producer").value(properties.producer);
-    json.key("creationDate").value(properties.creation_date);
-    json.key("modDate").value(properties.modification_date);
-    json.key("version").value(properties.version);
-    json.key("sizeBytes").value(file->size());
-    return json_answer(json.end_object());
+    return object_answer({{"title", properties.title},
+                          {"author", properties.author},
+                          {"subject", properties.subject},
+                          {"keywords", properties.keywords},
+                          {"creator", properties.creator},
+                          {"producer", properties.producer},
+                          {"creationDate", properties.creation_date},
+                          {"modDate", properties.modification_date},
+                          {"version", properties.version},
+                          {"sizeBytes", file->size()}});
 }
 
 Answer is_document_dirty(AppState& state, const Arguments& arguments) {
@@ -119,9 +116,7 @@ Answer is_document_dirty(AppState& state, const Arguments& arguments) {
 }
 
 Answer snapshot_document(AppState& state, const Arguments& arguments) {
-    JsonWriter json;
-    json.byte_array(pdf::engine_snapshot_document(state.engine, arguments.text("documentId")));
-    return json_answer(json);
+    return value_answer(pdf::engine_snapshot_document(state.engine, arguments.text("documentId")));
 }
 
 Answer restore_document_from_bytes(AppState& state, const Arguments& arguments) {
@@ -132,20 +127,12 @@ Answer restore_document_from_bytes(AppState& state, const Arguments& arguments) 
 }
 
 Answer file_sizes(AppState&, const Arguments& arguments) {
-    JsonWriter json;
-    json.begin_array();
-    for (const std::string& path : arguments.paths("paths")) {
+    return list_answer(arguments.paths("paths"), [](JsonWriter& json, const std::string& path) {
         std::error_code error;
-        const std::uintmax_t size = std::filesystem::is_regular_file(path, error)
-                                        ? std::filesystem::file_size(path, error)
-                                        : static_cast<std::uintmax_t>(-1);
-        if (size == static_cast<std::uintmax_t>(-1)) {
-            json.null();
-        } else {
-            json.value(size);
-        }
-    }
-    return json_answer(json.end_array());
+        const bool is_file = std::filesystem::is_regular_file(path, error);
+        const std::uintmax_t size = is_file ? std::filesystem::file_size(path, error) : 0;
+        is_file && !error ? json.value(size) : json.null();
+    });
 }
 
 Answer is_document_signed(AppState& state, const Arguments& arguments) {

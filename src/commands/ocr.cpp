@@ -14,25 +14,13 @@ ocr::DataFolder data_folder(AppState& state) {
     return [&state] { return state.platform.data_folder(); };
 }
 
-// One message, an object that begins with its stage.
-template <typename WriteMembers>
-void send(const Channel& channel, const char* stage, WriteMembers write_members) {
-    JsonWriter json;
-    json.begin_object();
-    json.key("stage").value(stage);
-    write_members(json);
-    json.end_object();
-    channel.send(json.text());
-}
-
 void send_progress(const Channel& channel, const ocr::Progress& progress) {
-    if (progress.stage == ocr::Progress::Applying) return send(channel, "applying", [](auto&) {});
+    if (progress.stage == ocr::Progress::Applying) return channel.send({{"stage", "applying"}});
     const bool is_preparing = progress.stage == ocr::Progress::Preparing;
-    send(channel, is_preparing ? "preparing" : "recognizing", [&](JsonWriter& json) {
-        json.key("page").value(progress.page);
-        json.key("processed").value(progress.processed);
-        json.key("totalPages").value(progress.total);
-    });
+    channel.send({{"stage", is_preparing ? "preparing" : "recognizing"},
+                  {"page", progress.page},
+                  {"processed", progress.processed},
+                  {"totalPages", progress.total}});
 }
 
 class BatchMessages : public ocr::BatchListener {
@@ -40,20 +28,18 @@ class BatchMessages : public ocr::BatchListener {
     explicit BatchMessages(const Channel& channel) : channel_(channel) {}
 
     void file_started(std::size_t file) override {
-        send(channel_, "fileStarted", [&](JsonWriter& json) { json.key("fileIndex").value(file); });
+        channel_.send({{"stage", "fileStarted"}, {"fileIndex", file}});
     }
     void file_progressed(std::size_t file, std::uint32_t processed, std::uint32_t total) override {
-        send(channel_, "fileProgress", [&](JsonWriter& json) {
-            json.key("fileIndex").value(file);
-            json.key("processed").value(processed);
-            json.key("totalPages").value(total);
-        });
+        channel_.send({{"stage", "fileProgress"},
+                       {"fileIndex", file},
+                       {"processed", processed},
+                       {"totalPages", total}});
     }
     void file_finished(std::size_t file, const ocr::FileResult& result) override {
-        send(channel_, "fileFinished", [&](JsonWriter& json) {
-            json.key("fileIndex").value(file);
-            write_ocr_file_result(json.key("status"), result);
-        });
+        channel_.send({{"stage", "fileFinished"},
+                       {"fileIndex", file},
+                       {"status", result, write_ocr_file_result}});
     }
 
   private:
@@ -69,10 +55,7 @@ Answer run_ocr(AppState& state, const Arguments& arguments) {
     return run_task(failure, [&](JsonWriter& json) {
         const ocr::Run run = ocr::prepare_run(ocr::locate_tesseract(data_folder(state)), spec);
         const NumberedJob job(state.ocr_jobs, state.next_ocr_job);
-        send(channel, "started", [&](JsonWriter& message) {
-            message.key("jobId").value(job.id());
-            message.key("totalPages").value(run.pages.size());
-        });
+        channel.send({{"stage", "started"}, {"jobId", job.id()}, {"totalPages", run.pages.size()}});
         write_ocr_result(
             json, ocr::recognise_document(
                       state.engine, document_id, run, std::to_string(job.id()), job.is_cancelled(),
@@ -87,18 +70,11 @@ Answer run_ocr_batch(AppState& state, const Arguments& arguments) {
     return run_task(failure, [&](JsonWriter& json) {
         const ocr::Tesseract tesseract = ocr::locate_tesseract(data_folder(state));
         const NumberedJob job(state.ocr_jobs, state.next_ocr_job);
-        send(channel, "started", [&](JsonWriter& message) {
-            message.key("jobId").value(job.id());
-            message.key("fileCount").value(files.size());
-        });
+        channel.send({{"stage", "started"}, {"jobId", job.id()}, {"fileCount", files.size()}});
         BatchMessages messages(channel);
-        json.begin_array();
-        for (const ocr::FileResult& result :
-             ocr::recognise_files(state.engine, tesseract, files, spec, std::to_string(job.id()),
-                                  job.is_cancelled(), messages)) {
-            write_ocr_file_result(json, result);
-        }
-        json.end_array();
+        json.list(ocr::recognise_files(state.engine, tesseract, files, spec,
+                                       std::to_string(job.id()), job.is_cancelled(), messages),
+                  write_ocr_file_result);
     });
 }
 
@@ -145,10 +121,8 @@ Answer ocr_page_class(AppState& state, const Arguments& arguments) {
     constexpr const char* names[] = {"visibleText", "invisibleOcrOnly", "imageOnly", "empty"};
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t page = arguments.page_index("page");
-    JsonWriter json;
     const auto kinds = ocr::find_page_kinds(state.engine, document_id, {page});
-    json.value(names[static_cast<std::size_t>(kinds.front().content)]);
-    return json_answer(json);
+    return value_answer(names[static_cast<std::size_t>(kinds.front().content)]);
 }
 
 }  // namespace orvan::commands

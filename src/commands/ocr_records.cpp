@@ -23,32 +23,23 @@ NormRect read_box(const nlohmann::json& value) {
 }
 
 void write_box(JsonWriter& json, const NormRect& box) {
-    json.begin_object();
-    json.key("x").value(box.x);
-    json.key("y").value(box.y);
-    json.key("w").value(box.width);
-    json.key("h").value(box.height);
-    json.end_object();
+    json.object({{"x", box.x}, {"y", box.y}, {"w", box.width}, {"h", box.height}});
 }
 
 void write_summary(JsonWriter& json, const ocr::PageSummary& page) {
-    json.begin_object();
-    json.key("page").value(page.page);
-    json.key("status").value(name_of(page.status));
-    json.key("wordCount").value(page.word_count);
-    json.key("suspectCount").value(page.suspect_count);
-    json.end_object();
+    json.object({{"page", page.page},
+                 {"status", name_of(page.status)},
+                 {"wordCount", page.word_count},
+                 {"suspectCount", page.suspect_count}});
 }
 
 void write_suspect(JsonWriter& json, const ocr::Suspect& suspect) {
-    json.begin_object();
-    json.key("id").value(suspect.id);
-    json.key("page").value(suspect.page);
-    write_box(json.key("bbox"), suspect.place);
-    json.key("text").value(suspect.text);
-    json.key("confidence").value(suspect.confidence);
-    json.key("snippetPng").value(suspect.snippet);
-    json.end_object();
+    json.object({{"id", suspect.id},
+                 {"page", suspect.page},
+                 {"bbox", suspect.place, write_box},
+                 {"text", suspect.text},
+                 {"confidence", suspect.confidence},
+                 {"snippetPng", suspect.snippet}});
 }
 
 }  // namespace
@@ -90,40 +81,28 @@ ocr::Correction read_ocr_correction(const nlohmann::json& value) {
 }
 
 void write_ocr_result(JsonWriter& json, const ocr::RunResult& result) {
-    json.begin_object();
-    write_document_meta(json.key("meta"), result.sizes);
-    json.key("undoSnapshot").byte_array(result.snapshot);
-    json.key("pages").list(result.pages, write_summary);
-    json.key("suspects").list(result.suspects, write_suspect);
-    json.key("cancelled").value(result.is_cancelled);
-    json.end_object();
+    json.object({{"meta", result.sizes, write_document_meta},
+                 {"undoSnapshot", result.snapshot},
+                 {"pages", result.pages, write_summary},
+                 {"suspects", result.suspects, write_suspect},
+                 {"cancelled", result.is_cancelled}});
 }
 
 void write_ocr_languages(JsonWriter& json, const std::vector<ocr::Language>& languages) {
-    json.begin_array();
-    for (const ocr::Language& language : languages) {
-        json.begin_object();
-        json.key("code").value(language.code);
-        json.key("name").value(language.name);
-        json.key("source").value(language.is_bundled ? "bundled" : "imported");
-        json.end_object();
-    }
-    json.end_array();
+    json.list(languages, [](JsonWriter& out, const ocr::Language& language) {
+        out.object({{"code", language.code},
+                    {"name", language.name},
+                    {"source", language.is_bundled ? "bundled" : "imported"}});
+    });
 }
 
 void write_ocr_file_result(JsonWriter& json, const ocr::FileResult& result) {
     constexpr const char* names[] = {"done", "failed", "cancelled"};
-    json.begin_object();
-    json.key("name").value(result.name);
-    json.key("status").value(names[static_cast<std::size_t>(result.status)]);
-    json.key("pagesRecognized").value(result.recognised_pages);
-    json.key("detail");
-    if (result.status == ocr::FileStatus::Failed) {
-        json.value(result.detail);
-    } else {
-        json.null();
-    }
-    json.end_object();
+    const bool has_failed = result.status == ocr::FileStatus::Failed;
+    json.object({{"name", result.name},
+                 {"status", names[static_cast<std::size_t>(result.status)]},
+                 {"pagesRecognized", result.recognised_pages},
+                 {"detail", has_failed ? std::optional(result.detail) : std::nullopt}});
 }
 
 }  // namespace orvan::commands

@@ -44,12 +44,6 @@ class InstallCancel {
     const CancelFlag flag_ = std::make_shared<std::atomic<bool>>(false);
 };
 
-void send_stage(const Channel& channel, const char* stage) {
-    JsonWriter json;
-    json.begin_object().key("stage").value(stage).end_object();
-    channel.send(json.text());
-}
-
 }  // namespace
 
 Answer office_engine_status(AppState& state, const Arguments&) {
@@ -64,8 +58,7 @@ Answer office_engine_status(AppState& state, const Arguments&) {
 Answer office_engine_manifest(AppState&, const Arguments&) {
     return run_task("Manifest task failed: ", [](JsonWriter& json) {
         const office::EngineOffer offer = office::fetch_engine_offer();
-        json.begin_object().key("version").value(offer.version);
-        json.key("size").value(offer.size).end_object();
+        json.object({{"version", offer.version}, {"size", offer.size}});
     });
 }
 
@@ -102,16 +95,15 @@ Answer convert_office_to_pdf(AppState& state, const Arguments& arguments) {
     const Channel on_progress = arguments.channel("onProgress");
     return run_task("Conversion task failed: ", [&](JsonWriter& json) {
         const NumberedJob job(state.office.jobs, state.office.next_job_id);
-        JsonWriter queued;
-        queued.begin_object().key("stage").value("queued").key("jobId").value(job.id());
-        on_progress.send(queued.end_object().text());
+        on_progress.send({{"stage", "queued"}, {"jobId", job.id()}});
 
         const std::lock_guard turn(state.office.queue);
         const fs::path engine = office::find_engine(engine_folder(state));
         const fs::path result = create::temp_create_path("pdf");
-        send_stage(on_progress, "converting");
-        office::convert_to_pdf(engine, document, result, job.is_cancelled(),
-                               [&] { send_stage(on_progress, "finishing"); });
+        on_progress.send({{"stage", "converting"}});
+        office::convert_to_pdf(engine, document, result, job.is_cancelled(), [&] {
+            on_progress.send({{"stage", "finishing"}});
+        });
         json.value(text_of_path(result.string()));
     });
 }

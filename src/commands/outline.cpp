@@ -11,16 +11,9 @@ using pdf::RequestKind;
 
 namespace {
 
-void write_links(JsonWriter& json, const std::vector<links::LinkEntry>& entries) {
-    json.begin_array();
-    for (const links::LinkEntry& entry : entries) {
-        json.begin_object();
-        json.key("index").value(entry.index);
-        write_norm_rect(json.key("rect"), entry.rect);
-        json.key("url").value(entry.url);
-        json.end_object();
-    }
-    json.end_array();
+void write_link(JsonWriter& json, const links::LinkEntry& entry) {
+    json.object(
+        {{"index", entry.index}, {"rect", entry.rect, write_norm_rect}, {"url", entry.url}});
 }
 
 }  // namespace
@@ -43,12 +36,11 @@ Answer set_bookmarks(AppState& state, const Arguments& arguments) {
 Answer list_links(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t page = arguments.page_index("page");
-    JsonWriter json;
-    write_links(json, state.engine.request(RequestKind::ListLinks, document_id,
-                                           [&](EngineDocument& document) {
-                                               return links::list_links(document, page);
-                                           }));
-    return json_answer(json);
+    return list_answer(state.engine.request(RequestKind::ListLinks, document_id,
+                                            [&](EngineDocument& document) {
+                                                return links::list_links(document, page);
+                                            }),
+                       write_link);
 }
 
 Answer list_links_pages(AppState& state, const Arguments& arguments) {
@@ -57,14 +49,10 @@ Answer list_links_pages(AppState& state, const Arguments& arguments) {
     const std::vector<links::PageLinks> listed = state.engine.request(
         RequestKind::ListLinksPages, document_id,
         [&](EngineDocument& document) { return links::list_links_pages(document, pages); });
-    JsonWriter json;
-    json.begin_array();
-    for (const auto& [page, entries] : listed) {
-        json.begin_array().value(page);
-        write_links(json, entries);
-        json.end_array();
-    }
-    return json_answer(json.end_array());
+    return list_answer(listed, [](JsonWriter& json, const links::PageLinks& links) {
+        const auto& [page, entries] = links;
+        json.begin_array().value(page).list(entries, write_link).end_array();
+    });
 }
 
 Answer add_link(AppState& state, const Arguments& arguments) {

@@ -25,10 +25,7 @@ namespace {
 using PageSizes = std::vector<pdf::PageSize>;
 
 Answer meta_answer(const PageSizes& pages) {
-    JsonWriter json;
-    json.begin_object().key("meta");
-    write_document_meta(json, pages);
-    return json_answer(json.end_object());
+    return object_answer({{"meta", pages, write_document_meta}});
 }
 
 // One changing request.
@@ -55,15 +52,8 @@ pdf::TakenFile read_new_pages(AppState& state, const std::string& path) {
     return {forms::with_drawn_fields(readable), losses};
 }
 
-void write_removed_pages(JsonWriter& json, const std::vector<pages::RemovedPage>& pages) {
-    json.key("removed").begin_array();
-    for (const pages::RemovedPage& page : pages) {
-        json.begin_object();
-        json.key("index").value(page.index);
-        json.key("bytes").byte_array(page.bytes);
-        json.end_object();
-    }
-    json.end_array();
+void write_removed_page(JsonWriter& json, const pages::RemovedPage& page) {
+    json.object({{"index", page.index}, {"bytes", page.bytes}});
 }
 
 pages::PriorCrop read_crop(const nlohmann::json& value) {
@@ -211,11 +201,8 @@ Answer delete_pages(AppState& state, const Arguments& arguments) {
     const PageSizes pages = rearrange(
         state, RequestKind::DeletePages, document_id,
         [&](auto& document) { removed = pages::delete_pages(document, indices); }, removed);
-    JsonWriter json;
-    json.begin_object();
-    write_removed_pages(json, removed);
-    write_document_meta(json.key("meta"), pages);
-    return json_answer(json.end_object());
+    return object_answer(
+        {{"removed", removed, write_removed_page}, {"meta", pages, write_document_meta}});
 }
 
 Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
@@ -257,12 +244,10 @@ Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
                                            stamp_content::take_header_footers_along);
         },
         inserted);
-    JsonWriter json;
-    json.begin_object().key("insertedCount").value(inserted.page_count);
-    write_document_meta(json.key("meta"), pages);
-    write_losses_field(json, source.losses);
-    json.key("endsStandardsClaim").value(inserted.ends_standards_claim);
-    return json_answer(json.end_object());
+    return object_answer({{"insertedCount", inserted.page_count},
+                          {"meta", pages, write_document_meta},
+                          {"losses", texts_of(source.losses)},
+                          {"endsStandardsClaim", inserted.ends_standards_claim}});
 }
 
 Answer duplicate_pages(AppState& state, const Arguments& arguments) {
@@ -272,11 +257,7 @@ Answer duplicate_pages(AppState& state, const Arguments& arguments) {
     const PageSizes pages = rearrange(
         state, RequestKind::DuplicatePages, document_id,
         [&](auto& document) { inserted = pages::duplicate_pages(document, indices); }, inserted);
-    JsonWriter json;
-    json.begin_object();
-    json.key("insertedIndices").list(inserted);
-    write_document_meta(json.key("meta"), pages);
-    return json_answer(json.end_object());
+    return object_answer({{"insertedIndices", inserted}, {"meta", pages, write_document_meta}});
 }
 
 Answer replace_pages(AppState& state, const Arguments& arguments) {
@@ -298,14 +279,11 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
                                                stamp_content::take_header_footers_along);
         },
         replacement);
-    JsonWriter json;
-    json.begin_object();
-    json.key("insertedCount").value(replacement.inserted.page_count);
-    write_removed_pages(json, replacement.removed);
-    write_document_meta(json.key("meta"), pages);
-    write_losses_field(json, source.losses);
-    json.key("endsStandardsClaim").value(replacement.inserted.ends_standards_claim);
-    return json_answer(json.end_object());
+    return object_answer({{"insertedCount", replacement.inserted.page_count},
+                          {"removed", replacement.removed, write_removed_page},
+                          {"meta", pages, write_document_meta},
+                          {"losses", texts_of(source.losses)},
+                          {"endsStandardsClaim", replacement.inserted.ends_standards_claim}});
 }
 
 Answer crop_pages(AppState& state, const Arguments& arguments) {
@@ -316,16 +294,13 @@ Answer crop_pages(AppState& state, const Arguments& arguments) {
     const PageSizes pages = change_pages(
         state, RequestKind::CropPages, document_id,
         [&](auto& document) { previous = pages::crop_pages(document, indices, visible); });
-    JsonWriter json;
-    json.begin_object().key("previous").begin_array();
-    for (const pages::PriorCrop& crop : previous) {
-        json.begin_object().key("index").value(crop.index);
-        json.key("rectPts").list(crop.rect_pts);
-        json.key("rotation").value(crop.rotation_degrees).end_object();
-    }
-    json.end_array();
-    write_document_meta(json.key("meta"), pages);
-    return json_answer(json.end_object());
+    const auto write_crop = [](JsonWriter& json, const pages::PriorCrop& crop) {
+        json.object({{"index", crop.index},
+                     {"rectPts", crop.rect_pts},
+                     {"rotation", crop.rotation_degrees}});
+    };
+    return object_answer(
+        {{"previous", previous, write_crop}, {"meta", pages, write_document_meta}});
 }
 
 Answer restore_crops(AppState& state, const Arguments& arguments) {

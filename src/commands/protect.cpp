@@ -138,16 +138,13 @@ Answer document_permissions(AppState& state, const Arguments& arguments) {
                              [](pdf::EngineDocument& document) {
                                  return std::pair(document.permissions(), document.is_restricted());
                              });
-    JsonWriter json;
-    json.begin_object();
-    json.key("all").value(!is_restricted);
-    json.key("print").value(allowed.print);
-    json.key("copy").value(allowed.copy);
-    json.key("modify").value(allowed.modify);
-    json.key("annotate").value(allowed.annotate);
-    json.key("fillForms").value(allowed.fill_forms);
-    json.key("assemble").value(allowed.assemble);
-    return json_answer(json.end_object());
+    return object_answer({{"all", !is_restricted},
+                          {"print", allowed.print},
+                          {"copy", allowed.copy},
+                          {"modify", allowed.modify},
+                          {"annotate", allowed.annotate},
+                          {"fillForms", allowed.fill_forms},
+                          {"assemble", allowed.assemble}});
 }
 
 }  // namespace orvan::commands

@@ -20,16 +20,8 @@ namespace {
 
 template <typename Work>
 Answer marks_answer(AppState& state, RequestKind kind, const Arguments& arguments, Work work) {
-    return written_answer(redact::write_marks,
-                          state.engine.request(kind, arguments.text("documentId"), work));
-}
-
-Answer changed_answer(const DocumentChange& change, bool has_changed) {
-    JsonWriter json;
-    json.begin_object();
-    write_meta_and_snapshot(json, change);
-    json.key("changed").value(has_changed);
-    return json_answer(json.end_object());
+    return list_answer(state.engine.request(kind, arguments.text("documentId"), work),
+                       redact::write_mark);
 }
 
 // Without a choice: everything that is found and can be removed.
@@ -48,7 +40,7 @@ Answer remove_hidden_data(AppState& state, const std::string& document_id,
     if (!change.info.empty()) {
         change.snapshot = pdf::apply_info_update(change.snapshot, change.info);
     }
-    return changed_answer(change, has_changed);
+    return change_answer(change, {{"changed", has_changed}});
 }
 
 }  // namespace
@@ -105,12 +97,7 @@ Answer apply_redactions(AppState& state, const Arguments& arguments) {
                 document, [&] { properties = redact::apply_redactions(document, areas); });
         },
         properties);
-    JsonWriter json;
-    json.begin_object();
-    write_meta_and_snapshot(json, change);
-    json.key("changed").value(true);
-    json.key("properties").list(properties);
-    return json_answer(json.end_object());
+    return change_answer(change, {{"changed", true}, {"properties", properties}});
 }
 
 Answer redact_word_at(AppState& state, const Arguments& arguments) {
@@ -118,21 +105,13 @@ Answer redact_word_at(AppState& state, const Arguments& arguments) {
     const std::uint64_t page = arguments.unsigned_number("page");
     const float x = arguments.real("x");
     const float y = arguments.real("y");
-    JsonWriter json;
-    if (const auto word = redact::word_at(state.engine, document_id, page, x, y)) {
-        write_norm_rect(json, *word);
-    } else {
-        json.null();
-    }
-    return json_answer(json);
+    return value_answer(redact::word_at(state.engine, document_id, page, x, y), write_norm_rect);
 }
 
 Answer list_redact_patterns(AppState&, const Arguments&) {
-    JsonWriter json;
-    json.begin_array();
-    for (const redact::PatternRow& row : redact::pattern_catalogue())
-        json.begin_array().value(row.name).value(row.display_name).end_array();
-    return json_answer(json.end_array());
+    return list_answer(redact::pattern_catalogue(), [](JsonWriter& json, const auto& row) {
+        json.list(std::array{row.name, row.display_name});
+    });
 }
 
 Answer redact_search(AppState& state, const Arguments& arguments) {
@@ -146,8 +125,8 @@ Answer redact_search(AppState& state, const Arguments& arguments) {
 }
 
 Answer find_hidden_data(AppState& state, const Arguments& arguments) {
-    return written_answer(redact::write_findings,
-                          redact::find_hidden_data(state.engine, arguments.text("documentId")));
+    return list_answer(redact::find_hidden_data(state.engine, arguments.text("documentId")),
+                       redact::write_finding);
 }
 
 Answer remove_hidden(AppState& state, const Arguments& arguments) {
@@ -161,19 +140,13 @@ Answer sanitize_document(AppState& state, const Arguments& arguments) {
 }
 
 Answer redaction_obstacles(AppState& state, const Arguments& arguments) {
-    const auto obstacles = redact::find_obstacles(state.engine, arguments.text("documentId"));
-    JsonWriter json;
-    json.begin_array();
-    for (const redact::Obstacle& obstacle : obstacles) {
-        json.begin_object();
-        json.key("page").value(obstacle.page);
-        json.key("rect");
-        write_norm_rect(json, obstacle.rect);
-        json.key("kind").value(obstacle.kind);
-        json.key("canGo").value(obstacle.can_go);
-        json.end_object();
-    }
-    return json_answer(json.end_array());
+    const auto write = [](JsonWriter& json, const redact::Obstacle& obstacle) {
+        json.object({{"page", obstacle.page},
+                     {"rect", obstacle.rect, write_norm_rect},
+                     {"kind", obstacle.kind},
+                     {"canGo", obstacle.can_go}});
+    };
+    return list_answer(redact::find_obstacles(state.engine, arguments.text("documentId")), write);
 }
 
 Answer delete_redaction_obstacles(AppState& state, const Arguments& arguments) {

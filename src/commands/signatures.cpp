@@ -85,16 +85,10 @@ std::shared_ptr<const trust::TrustListSnapshot> trust_list_at_hand(AppState& sta
     }
 }
 
-void write_missing_data(JsonWriter& json, const std::vector<morvel::MissingData>& missing) {
-    json.begin_array();
-    for (const auto& [kind, certificate] : missing) {
-        json.begin_object();
-        json.key("certificate")
-            .value(certificate.common_name().value_or(certificate.subject_text()));
-        json.key("data").value(kind == morvel::MissingData::Kind::Issuer ? "issuer" : "revocation");
-        json.end_object();
-    }
-    json.end_array();
+void write_missing_data(JsonWriter& json, const morvel::MissingData& missing) {
+    const auto& [kind, certificate] = missing;
+    json.object({{"certificate", certificate.common_name().value_or(certificate.subject_text())},
+                 {"data", kind == morvel::MissingData::Kind::Issuer ? "issuer" : "revocation"}});
 }
 
 }  // namespace
@@ -116,20 +110,17 @@ Answer sign_pdf(AppState& state, const Arguments& arguments) {
                        trust_list.get(), check_target);
     // The file is not remembered as the document's own: a later save would replace it unasked, and
     // with it the signature.
-    JsonWriter json;
-    json.begin_object();
-    json.key("outputPath").value(text_of_path(path));
-    json.key("fieldName").value(outcome.field_name);
-    json.key("timestamped").value(outcome.timestamped);
-    json.key("padesLevel").value(pades_level(outcome));
-    json.key("ltvEmbedded").value(outcome.ltv_embedded);
-    json.key("profile").value(text_of(outcome.profile));
-    json.key("portalOutcome").value(portal_outcome(outcome));
-    write_preflight_report(json.key("readiness"), outcome.readiness);
-    json.key("fieldLocked").value(outcome.field_locked);
-    json.key("timestampQualified").value(outcome.timestamp_qualified);
-    write_missing_data(json.key("ltvMissing"), outcome.missing_ltv);
-    return json_answer(json.end_object());
+    return object_answer({{"outputPath", text_of_path(path)},
+                          {"fieldName", outcome.field_name},
+                          {"timestamped", outcome.timestamped},
+                          {"padesLevel", pades_level(outcome)},
+                          {"ltvEmbedded", outcome.ltv_embedded},
+                          {"profile", text_of(outcome.profile)},
+                          {"portalOutcome", portal_outcome(outcome)},
+                          {"readiness", outcome.readiness, portal_signing::write_preflight_report},
+                          {"fieldLocked", outcome.field_locked},
+                          {"timestampQualified", outcome.timestamp_qualified},
+                          {"ltvMissing", outcome.missing_ltv, write_missing_data}});
 }
 
 Answer preflight_certificate_signing(AppState& state, const Arguments& arguments) {
@@ -143,11 +134,8 @@ Answer preflight_certificate_signing(AppState& state, const Arguments& arguments
     if (preflight.prepared) {
         id = state.prepared_signing.add(std::move(*preflight.prepared), morvel::current_time());
     }
-    JsonWriter json;
-    json.begin_object();
-    json.key("preflightId").value(id);
-    write_preflight_report(json.key("report"), preflight.report);
-    return json_answer(json.end_object());
+    return object_answer({{"preflightId", id},
+                          {"report", preflight.report, portal_signing::write_preflight_report}});
 }
 
 Answer refresh_serbian_trust_list(AppState& state, const Arguments&) {
@@ -168,12 +156,9 @@ Answer validate_signatures(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const sign::SignedFile file = read_signed_file(state, document_id);
     const auto trust_list = trust_list_if_any(state);
-    JsonWriter json;
-    json.begin_object();
-    json.key("documentId").value(document_id);
-    json.key("signatures")
-        .list(sign::validate_signatures(file, trust_list.get()), sign::write_validation_report);
-    return json_answer(json.end_object());
+    return object_answer({{"documentId", document_id},
+                          {"signatures", sign::validate_signatures(file, trust_list.get()),
+                           sign::write_validation_report}});
 }
 
 Answer show_as_signed(AppState& state, const Arguments& arguments) {
@@ -204,33 +189,27 @@ Answer signature_card(AppState&, const Arguments& arguments) {
         sign::card_texts_now(arguments.text("name"), arguments.text("reason"),
                              arguments.text("location"), arguments.text("language")),
         sign::CardFonts(), arguments.real("width"), arguments.real("height"));
-    JsonWriter json;
-    json.begin_object();
-    json.key("width").value(card.width);
-    json.key("height").value(card.height);
-    json.key("margin").value(card.margin);
-    json.key("split").value(card.split);
-    json.key("logo").begin_array();
-    for (const auto& polygon : card.logo) {
+    const auto write_polygon = [](JsonWriter& json, const sign::SignatureCard::Polygon& polygon) {
         json.begin_array();
         for (const auto& [x, y] : polygon)
             json.value(x).value(y);
         json.end_array();
-    }
-    json.end_array();
-    json.key("texts").begin_array();
-    for (const auto& [item, size, x, y] : card.texts) {
-        json.begin_object();
-        json.key("text").value(item.text);
-        json.key("isBold").value(item.bold);
-        json.key("gray").value(item.gray);
-        json.key("size").value(size);
-        json.key("x").value(x);
-        json.key("y").value(y);
-        json.end_object();
-    }
-    json.end_array();
-    return json_answer(json.end_object());
+    };
+    const auto write_text = [](JsonWriter& json, const sign::SignatureCard::PlacedText& text) {
+        const auto& [item, size, x, y] = text;
+        json.object({{"text", item.text},
+                     {"isBold", item.bold},
+                     {"gray", item.gray},
+                     {"size", size},
+                     {"x", x},
+                     {"y", y}});
+    };
+    return object_answer({{"width", card.width},
+                          {"height", card.height},
+                          {"margin", card.margin},
+                          {"split", card.split},
+                          {"logo", card.logo, write_polygon},
+                          {"texts", card.texts, write_text}});
 }
 
 }  // namespace orvan::commands

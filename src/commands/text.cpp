@@ -1,3 +1,5 @@
+#include <nlohmann/json.hpp>
+
 #include "annotate/typed_texts.h"
 #include "base/fonts/dejavu.h"
 #include "command.h"
@@ -15,30 +17,23 @@ namespace {
 
 using pdf::RequestKind;
 
-const char* render_mode_name(pdf::TextRenderMode mode) {
-    switch (mode) {
-        case pdf::TextRenderMode::Fill:
-            return "fill";
-        case pdf::TextRenderMode::Stroke:
-            return "stroke";
-        case pdf::TextRenderMode::FillStroke:
-            return "fillStroke";
-        case pdf::TextRenderMode::Invisible:
-            return "invisible";
-        case pdf::TextRenderMode::Other:
-            break;
-    }
-    return "other";
+const char* name_of(pdf::TextRenderMode mode) {
+    constexpr const char* names[] = {"fill", "stroke", "fillStroke", "invisible", "other"};
+    return names[static_cast<std::size_t>(mode)];
+}
+
+const char* name_of(pdf::TextKind kind) {
+    constexpr const char* names[] = {"running", "item", "cell",   "label", "entry",
+                                     "note",    "mark", "header", "footer"};
+    return names[static_cast<std::size_t>(kind)];
 }
 
 void write_font(JsonWriter& json, const pdf::TextFont& font) {
     const bool is_open_type = as_text(font.program).starts_with("OTTO");
-    json.begin_object();
-    json.key("id").value(font.id);
-    json.key("family").value("OrvanPDF-" + font.id.substr(font.id.rfind('-') + 1));
-    json.key("mimeType").value(is_open_type ? "font/otf" : "font/ttf");
-    json.key("dataBase64").value(base64_encode(font.program));
-    json.end_object();
+    json.object({{"id", font.id},
+                 {"family", "OrvanPDF-" + font.id.substr(font.id.rfind('-') + 1)},
+                 {"mimeType", is_open_type ? "font/otf" : "font/ttf"},
+                 {"dataBase64", base64_encode(font.program)}});
 }
 
 // By the ids of the texts that are set in them.
@@ -46,76 +41,36 @@ using FontIds = std::unordered_map<std::uint64_t, std::string>;
 
 void write_run(JsonWriter& json, const pdf::TextRun& run, std::uint64_t object_id,
                const FontIds& font_ids) {
-    json.begin_object();
-    json.key("text").value(run.text);
-    json.key("fontName").value(run.font_name);
     const auto own = font_ids.find(object_id);
     const auto font = own != font_ids.end() ? own : font_ids.find(object_id % pdf::next_cell_id);
-    json.key("fontResourceId")
-        .value(font != font_ids.end() ? std::optional(font->second) : std::nullopt);
-    json.key("fontFlags").begin_object();
-    json.key("bold").value(run.font_flags.bold);
-    json.key("italic").value(run.font_flags.italic);
-    json.key("serif").value(run.font_flags.serif);
-    json.key("monospace").value(run.font_flags.monospace);
-    json.end_object();
-    json.key("size").value(run.size);
-    json.key("color");
-    write_rgba_color(json, run.color);
-    json.key("renderMode").value(render_mode_name(run.render_mode));
-    json.key("charBoxes").list(run.char_boxes, write_norm_rect).end_object();
+    const auto write_flags = [](JsonWriter& out, const pdf::FontFlags& flags) {
+        out.object({{"bold", flags.bold},
+                    {"italic", flags.italic},
+                    {"serif", flags.serif},
+                    {"monospace", flags.monospace}});
+    };
+    json.object(
+        {{"text", run.text},
+         {"fontName", run.font_name},
+         {"fontResourceId", font != font_ids.end() ? std::optional(font->second) : std::nullopt},
+         {"fontFlags", run.font_flags, write_flags},
+         {"size", run.size},
+         {"color", run.color, write_rgba_color},
+         {"renderMode", name_of(run.render_mode)},
+         {"charBoxes", run.char_boxes, write_norm_rect}});
 }
 
-const char* kind_name(pdf::TextKind kind) {
-    switch (kind) {
-        case pdf::TextKind::Running:
-            return "running";
-        case pdf::TextKind::Item:
-            return "item";
-        case pdf::TextKind::Cell:
-            return "cell";
-        case pdf::TextKind::Label:
-            return "label";
-        case pdf::TextKind::Entry:
-            return "entry";
-        case pdf::TextKind::Note:
-            return "note";
-        case pdf::TextKind::Mark:
-            return "mark";
-        case pdf::TextKind::Header:
-            return "header";
-        case pdf::TextKind::Footer:
-            break;
-    }
-    return "footer";
-}
-
-void write_span(JsonWriter& json, const char* key, const pdf::TableSpan& span) {
-    json.key(key).begin_array().value(span.first).value(span.last).end_array();
+void write_table_cell(JsonWriter& json, const pdf::TableCell& cell) {
+    json.object({{"rows", std::array{cell.rows.first, cell.rows.last}},
+                 {"columns", std::array{cell.columns.first, cell.columns.last}}});
 }
 
 // What the block is on its page, for those who select in it.
 void write_place(JsonWriter& json, const pdf::TextBlock& block) {
-    json.key("kind").value(kind_name(block.place.kind));
-    json.key("flowsOn").begin_array();
-    for (const pdf::LinePlace& line : block.place.lines)
-        json.value(line.flows_on);
-    json.end_array();
-    json.key("cell");
-    if (block.cell) {
-        write_norm_rect(json, *block.cell);
-    } else {
-        json.null();
-    }
-    json.key("inTable");
-    if (const std::optional<pdf::TableCell>& cell = block.place.in_table) {
-        json.begin_object();
-        write_span(json, "rows", cell->rows);
-        write_span(json, "columns", cell->columns);
-        json.end_object();
-    } else {
-        json.null();
-    }
+    json.members({{"kind", name_of(block.place.kind)},
+                  {"flowsOn", block.place.lines | std::views::transform(&pdf::LinePlace::flows_on)},
+                  {"cell", block.cell, write_norm_rect},
+                  {"inTable", block.place.in_table, write_table_cell}});
 }
 
 void write_block(JsonWriter& json, const pdf::TextBlock& block, const FontIds& font_ids) {
@@ -251,10 +206,10 @@ Answer replace_all(AppState& state, const Arguments& arguments) {
             json.value(result.made);
             return;
         }
-        json.begin_object().key("replaced").value(result.made).key("left").value(result.left);
-        json.key("reason").value(result.reason);
-        json.key("leftOn").list(result.left_on);
-        json.end_object();
+        json.object({{"replaced", result.made},
+                     {"left", result.left},
+                     {"reason", result.reason},
+                     {"leftOn", result.left_on}});
     });
 }
 

@@ -33,17 +33,15 @@ FindMatch read_find_match(const nlohmann::json& value) {
 }
 
 void write_find_match(JsonWriter& json, const FindMatch& match) {
-    json.begin_object();
-    json.key("page").value(match.page);
-    json.key("blockId").value(match.block_id);
-    json.key("runIndex").value(match.run_index);
-    json.key("charStart").value(match.char_start);
-    json.key("charLen").value(match.char_len);
-    json.key("prefix").value(match.prefix);
-    json.key("suffix").value(match.suffix);
-    json.key("rect");
-    write_norm_rect(json, match.rect);
-    json.key("rects").list(match.rects, write_norm_rect).end_object();
+    json.object({{"page", match.page},
+                 {"blockId", match.block_id},
+                 {"runIndex", match.run_index},
+                 {"charStart", match.char_start},
+                 {"charLen", match.char_len},
+                 {"prefix", match.prefix},
+                 {"suffix", match.suffix},
+                 {"rect", match.rect, write_norm_rect},
+                 {"rects", match.rects, write_norm_rect}});
 }
 
 void write_find_columns(JsonWriter& json, const std::vector<FindMatch>& matches) {

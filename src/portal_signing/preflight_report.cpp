@@ -27,16 +27,18 @@ std::string_view text_of(PreflightReport::Status status) {
 }
 
 void write_check(JsonWriter& json, const PreflightCheck& check) {
-    json.begin_object();
-    json.key("code").value(check.code);
-    json.key("stage").value(text_of(check.stage));
-    json.key("required").value(check.required);
-    json.key("status").value(text_of(check.status));
-    json.key("basis").value(text_of(check.basis));
-    json.key("messageKey").value("signing.check." + check.code);
-    json.key("remediationKey").value(check.remediation_key);
-    json.key("params").begin_object().end_object();
-    json.end_object();
+    json.begin_object()
+        .members({{"code", check.code},
+                  {"stage", text_of(check.stage)},
+                  {"required", check.required},
+                  {"status", text_of(check.status)},
+                  {"basis", text_of(check.basis)},
+                  {"messageKey", "signing.check." + check.code},
+                  {"remediationKey", check.remediation_key}})
+        .key("params")
+        .begin_object()
+        .end_object()
+        .end_object();
 }
 
 }  // namespace
@@ -58,20 +60,13 @@ std::string document_revision(ByteView document) {
 }
 
 void write_preflight_report(JsonWriter& json, const PreflightReport& report) {
-    json.begin_object();
-    json.key("profile").value(text_of(report.profile));
-    json.key("aggregateStatus").value(text_of(report.aggregate_status));
-    json.key("policyVersion").value(policy_version);
-    json.key("documentRevision").value(report.document_revision);
-    json.key("checkedAt").value(report.checked_at);
-    json.key("trustList");
-    if (report.trust_list) {
-        trust::write_trust_list_metadata(json, *report.trust_list);
-    } else {
-        json.null();
-    }
-    json.key("checks").list(report.checks, write_check);
-    json.end_object();
+    json.object({{"profile", text_of(report.profile)},
+                 {"aggregateStatus", text_of(report.aggregate_status)},
+                 {"policyVersion", policy_version},
+                 {"documentRevision", report.document_revision},
+                 {"checkedAt", report.checked_at},
+                 {"trustList", report.trust_list, trust::write_trust_list_metadata},
+                 {"checks", report.checks, write_check}});
 }
 
 }  // namespace orvan::portal_signing

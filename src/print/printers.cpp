@@ -104,16 +104,14 @@ std::string usual_paper(const std::string& printer) {
 void write_printers(JsonWriter& json, const std::vector<PrinterInfo>& printers) {
     json.begin_array();
     for (const PrinterInfo& printer : printers) {
-        json.begin_object();
-        json.key("name").value(printer.name);
-        json.key("displayName").value(printer.name);
-        json.key("isDefault").value(printer.is_default);
-        json.key("isOnline").value(printer.is_online);
-        json.key("status").value(printer.status);
-        json.key("jobs").value(0);
-        json.key("driverName").null();
-        json.key("portName").null();
-        json.end_object();
+        json.object({{"name", printer.name},
+                     {"displayName", printer.name},
+                     {"isDefault", printer.is_default},
+                     {"isOnline", printer.is_online},
+                     {"status", printer.status},
+                     {"jobs", 0},
+                     {"driverName", std::nullopt},
+                     {"portName", std::nullopt}});
     }
     json.end_array();
 }

@@ -3,14 +3,12 @@
 namespace orvan::trust {
 
 void write_trust_list_metadata(JsonWriter& json, const TrustListMetadata& metadata) {
-    json.begin_object();
-    json.key("sequenceNumber").value(metadata.sequence_number);
-    json.key("issueTime").value(metadata.issue_time);
-    json.key("nextUpdate").value(metadata.next_update);
-    json.key("sha256").value(metadata.sha256);
-    json.key("signerFingerprint").value(metadata.signer_fingerprint);
-    json.key("verifiedAt").value(metadata.verified_at);
-    json.end_object();
+    json.object({{"sequenceNumber", metadata.sequence_number},
+                 {"issueTime", metadata.issue_time},
+                 {"nextUpdate", metadata.next_update},
+                 {"sha256", metadata.sha256},
+                 {"signerFingerprint", metadata.signer_fingerprint},
+                 {"verifiedAt", metadata.verified_at}});
 }
 
 }  // namespace orvan::trust

@@ -33,18 +33,12 @@ std::vector<HiddenDataCategory> read_hidden_data_categories(const nlohmann::json
     });
 }
 
-void write_findings(JsonWriter& json, const std::vector<HiddenDataFinding>& findings) {
-    json.begin_array();
-    for (const HiddenDataFinding& finding : findings) {
-        json.begin_object();
-        json.key("category").value(name_of(finding.category));
-        json.key("count").value(finding.count);
-        json.key("detail").value(finding.detail);
-        json.key("removable").value(finding.removable);
-        json.key("checked").value(finding.checked);
-        json.end_object();
-    }
-    json.end_array();
+void write_finding(JsonWriter& json, const HiddenDataFinding& finding) {
+    json.object({{"category", name_of(finding.category)},
+                 {"count", finding.count},
+                 {"detail", finding.detail},
+                 {"removable", finding.removable},
+                 {"checked", finding.checked}});
 }
 
 }  // namespace orvan::redact

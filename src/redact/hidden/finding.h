@@ -39,7 +39,7 @@ struct HiddenDataFinding {
     bool checked = true;    // false: nobody has looked
 };
 
-void write_findings(JsonWriter& json, const std::vector<HiddenDataFinding>& findings);
+void write_finding(JsonWriter& json, const HiddenDataFinding& finding);
 
 }  // namespace orvan::redact
 

@@ -33,18 +33,12 @@ std::vector<Area> read_areas(const nlohmann::json& value) {
     return read_list(value, read_area);
 }
 
-void write_marks(JsonWriter& json, const Marks& marks) {
-    json.begin_array();
-    for (const pdfobj::RedactionMark& mark : marks) {
-        json.begin_object();
-        json.key("id").value(mark.id);
-        json.key("page").value(mark.page);
-        write_norm_rect(json.key("rect"), mark.rect);
-        json.key("fill").list(mark.fill);
-        json.key("owned").value(mark.is_own());
-        json.end_object();
-    }
-    json.end_array();
+void write_mark(JsonWriter& json, const pdfobj::RedactionMark& mark) {
+    json.object({{"id", mark.id},
+                 {"page", mark.page},
+                 {"rect", mark.rect, write_norm_rect},
+                 {"fill", mark.fill},
+                 {"owned", mark.is_own()}});
 }
 
 void require_pages(EngineDocument& document, const std::vector<Area>& areas) {

@@ -397,29 +397,24 @@ void write_search_result(JsonWriter& json, const SearchResult& result) {
                                   ":" + std::to_string(hit.start) + ":" + std::to_string(hit.end) +
                                   ":";
         for (std::size_t i = 0; i < hit.rects.size(); ++i) {
-            json.begin_object();
-            json.key("page").value(hit.page);
-            write_norm_rect(json.key("rect"), hit.rects[i]);
-            json.key("snippet").value(hit.snippet);
-            json.key("matched").value(hit.text);
-            json.key("id").value(place + std::to_string(i));
-            json.key("segment").value(i);
-            json.key("segmentCount").value(hit.rects.size());
-            json.end_object();
+            json.object({{"page", hit.page},
+                         {"rect", hit.rects[i], write_norm_rect},
+                         {"snippet", hit.snippet},
+                         {"matched", hit.text},
+                         {"id", place + std::to_string(i)},
+                         {"segment", i},
+                         {"segmentCount", hit.rects.size()}});
         }
     }
-    json.end_array().key("pages").begin_array();
-    for (const PageNature& page : result.pages)
-        json.value(name_of(page.kind));
-    json.end_array().key("withPictures").begin_array();
-    for (std::size_t page = 0; page < result.pages.size(); ++page) {
-        const auto& [kind, has_pictures, has_misleading_texts] = result.pages[page];
-        if (has_pictures && kind == PageKind::Searchable) json.value(page);
+    std::vector<const char*> kinds;
+    std::vector<std::size_t> with_pictures;
+    for (const auto& [kind, has_pictures, has_misleading_texts] : result.pages) {
+        if (has_pictures && kind == PageKind::Searchable) with_pictures.push_back(kinds.size());
+        kinds.push_back(name_of(kind));
     }
-    json.end_array().key("missing").begin_array();
-    for (const std::string& words : result.missing)
-        json.value(words);
-    json.end_array().end_object();
+    json.end_array().members(
+        {{"pages", kinds}, {"withPictures", with_pictures}, {"missing", result.missing}});
+    json.end_object();
 }
 
 }  // namespace orvan::redact
