@@ -16,23 +16,12 @@
 namespace orvan {
 
 // Values as bytes, to hand them to a copy of this process and back: numbers, enumerations, texts,
-// lists, shared bytes, optional values, and records whose members are told here. Pointers, views
-// and references do not compile, as the other process has no such memory.
+// lists, shared bytes, optional values, and plain records of these. Pointers, views and references
+// do not compile, as the other process has no such memory.
 
-// Specialised for each record that travels:
-//     template <>
-//     inline constexpr auto orvan::packed_members<Hit> = std::tuple(&Hit::page, &Hit::place);
+// Nobody needs it any longer.
 template <typename Record>
 inline constexpr auto packed_members = nullptr;
-
-template <>
-inline constexpr auto packed_members<Point> = std::tuple(&Point::x, &Point::y);
-template <>
-inline constexpr auto packed_members<Rect> = std::tuple(&Rect::left, &Rect::bottom, &Rect::right,
-                                                        &Rect::top);
-template <>
-inline constexpr auto packed_members<NormRect> = std::tuple(&NormRect::x, &NormRect::y,
-                                                            &NormRect::width, &NormRect::height);
 
 template <typename T>
 inline constexpr bool is_array_of_numbers = false;
@@ -93,9 +82,50 @@ inline constexpr bool is_optional = false;
 template <typename T>
 inline constexpr bool is_optional<std::optional<T>> = true;
 
-template <typename T>
-inline constexpr bool is_record =
-    !std::is_same_v<decltype(packed_members<T>), const std::nullptr_t>;
+// Stands for a value of any kind.
+struct Anything {
+    template <typename T>
+    operator T() const;
+};
+
+// As many as the record can be made of.
+template <typename Record, typename... Values>
+consteval std::size_t count_members() {
+    if constexpr (requires { Record{Values()..., Anything()}; }) {
+        return count_members<Record, Values..., Anything>();
+    } else {
+        return sizeof...(Values);
+    }
+}
+
+// Calls `visit` with each member of the record, in order. The language can name them only where it
+// is written how many there are.
+template <typename Record, typename Visit>
+void for_each_member(Record& record, const Visit& visit) {
+    static_assert(std::is_aggregate_v<Record>, "cannot be given to another process");
+    constexpr std::size_t count = count_members<std::remove_const_t<Record>>();
+    static_assert(count > 0 && count < 14, "a record with more members needs a line here");
+    const auto visit_all = [&](auto&... members) { (visit(members), ...); };
+#define MEMBERS(number, ...)          \
+    if constexpr (count == number) {  \
+        auto& [__VA_ARGS__] = record; \
+        visit_all(__VA_ARGS__);       \
+    }
+    MEMBERS(1, a)
+    MEMBERS(2, a, b)
+    MEMBERS(3, a, b, c)
+    MEMBERS(4, a, b, c, d)
+    MEMBERS(5, a, b, c, d, e)
+    MEMBERS(6, a, b, c, d, e, f)
+    MEMBERS(7, a, b, c, d, e, f, g)
+    MEMBERS(8, a, b, c, d, e, f, g, h)
+    MEMBERS(9, a, b, c, d, e, f, g, h, i)
+    MEMBERS(10, a, b, c, d, e, f, g, h, i, j)
+    MEMBERS(11, a, b, c, d, e, f, g, h, i, j, k)
+    MEMBERS(12, a, b, c, d, e, f, g, h, i, j, k, l)
+    MEMBERS(13, a, b, c, d, e, f, g, h, i, j, k, l, m)
+#undef MEMBERS
+}
 
 }  // namespace packing
 
@@ -117,8 +147,7 @@ void pack(Bytes& out, const T& value) {
         pack(out, value.has_value());
         if (value) pack(out, *value);
     } else {
-        static_assert(packing::is_record<T>, "cannot be given to another process");
-        std::apply([&](auto... members) { (pack(out, value.*members), ...); }, packed_members<T>);
+        packing::for_each_member(value, [&](const auto& member) { pack(out, member); });
     }
 }
 
@@ -150,14 +179,10 @@ T Unpacker::take() {
         if (!take<bool>()) return std::nullopt;
         return take<typename T::value_type>();
     } else {
-        static_assert(packing::is_record<T>, "cannot come from another process");
         T record;
-        std::apply(
-            [&](auto... members) {
-                ((record.*members = take<std::remove_reference_t<decltype(record.*members)>>()),
-                 ...);
-            },
-            packed_members<T>);
+        packing::for_each_member(record, [&](auto& member) {
+            member = take<std::remove_reference_t<decltype(member)>>();
+        });
         return record;
     }
 }

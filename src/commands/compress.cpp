@@ -7,8 +7,8 @@
 #include "base/packed_values.h"
 #include "command.h"
 #include "morvel/inspect/signature_inventory.h"
+#include "pdf/decoded_pictures.h"
 #include "pdf/handlers/saving.h"
-#include "pdf/jpeg2000.h"
 
 namespace orvan::commands {
 

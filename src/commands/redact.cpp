@@ -161,14 +161,9 @@ Answer unsearched_attachments(AppState& state, const Arguments& arguments) {
 
 // Where a picture under a mark is the reason that nothing can be blacked out.
 Answer pages_refusing_redaction(AppState& state, const Arguments& arguments) {
-    const auto find = [](EngineDocument& document) {
-        Bytes found;
-        pack(found, redact::find_refusing_pages(document));
-        return found;
-    };
-    const Bytes found = state.engine.request_apart(
-        RequestKind::ReadDocument, arguments.text("documentId"), redact::removal_failure, find);
-    return list_answer(Unpacker(found).take<std::vector<std::size_t>>());
+    return list_answer(
+        state.engine.request_apart(RequestKind::ReadDocument, arguments.text("documentId"),
+                                   redact::removal_failure, redact::find_refusing_pages));
 }
 
 }  // namespace orvan::commands

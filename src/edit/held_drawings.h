@@ -38,8 +38,3 @@ class LaidDrawings {
 };
 
 }  // namespace orvan::edit
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::edit::HeldDrawing> =
-    std::tuple(&orvan::edit::HeldDrawing::page, &orvan::edit::HeldDrawing::is_highlight,
-               &orvan::edit::HeldDrawing::places);

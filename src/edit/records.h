@@ -64,7 +64,3 @@ std::u32string all_new_text(const TextEdit& edit);
 std::vector<std::uint64_t> block_object_ids(const TextEdit& edit);
 
 }  // namespace orvan::edit
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::edit::TextEditResult> = std::tuple(
-    &orvan::edit::TextEditResult::fidelity, &orvan::edit::TextEditResult::created_block_ids);

@@ -12,11 +12,6 @@
 #include "read_back.h"
 #include "text_edits.h"
 
-template <>
-inline constexpr auto orvan::packed_members<orvan::edit::Replacements> =
-    std::tuple(&orvan::edit::Replacements::made, &orvan::edit::Replacements::left,
-               &orvan::edit::Replacements::reason, &orvan::edit::Replacements::left_on);
-
 namespace orvan::edit {
 
 namespace {

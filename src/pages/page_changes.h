@@ -50,15 +50,3 @@ Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, st
                           const SharedBytes& file, const TakeAlong& take_along);
 
 }  // namespace orvan::pages
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::pages::RemovedPage> =
-    std::tuple(&orvan::pages::RemovedPage::index, &orvan::pages::RemovedPage::bytes);
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::pages::Insertion> = std::tuple(
-    &orvan::pages::Insertion::page_count, &orvan::pages::Insertion::ends_standards_claim);
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::pages::Replacement> =
-    std::tuple(&orvan::pages::Replacement::removed, &orvan::pages::Replacement::inserted);

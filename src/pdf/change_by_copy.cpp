@@ -7,19 +7,6 @@
 #include "base/packed_values.h"
 #include "redaction_marks.h"
 
-template <>
-inline constexpr auto orvan::packed_members<orvan::pdfobj::ObjectId> =
-    std::tuple(&orvan::pdfobj::ObjectId::number, &orvan::pdfobj::ObjectId::generation);
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::pdfobj::ChangedObjects> =
-    std::tuple(&orvan::pdfobj::ChangedObjects::all, &orvan::pdfobj::ChangedObjects::form_parts);
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::pdfobj::RedactionMark> =
-    std::tuple(&orvan::pdfobj::RedactionMark::id, &orvan::pdfobj::RedactionMark::page,
-               &orvan::pdfobj::RedactionMark::rect, &orvan::pdfobj::RedactionMark::fill);
-
 namespace orvan::pdf {
 
 namespace {
@@ -35,28 +22,11 @@ struct Knowledge {
     bool are_marks_dirty = false;
 };
 
-}  // namespace
-
-}  // namespace orvan::pdf
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::pdf::NewContents> =
-    std::tuple(&orvan::pdf::NewContents::keeps_trees, &orvan::pdf::NewContents::keeps_page_sizes,
-               &orvan::pdf::NewContents::changed);
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::pdf::Knowledge> =
-    std::tuple(&orvan::pdf::Knowledge::change, &orvan::pdf::Knowledge::pages,
-               &orvan::pdf::Knowledge::has_pending_info, &orvan::pdf::Knowledge::marks,
-               &orvan::pdf::Knowledge::are_marks_dirty);
-
-namespace orvan::pdf {
-
-namespace {
-
 Knowledge knowledge_of(EngineDocument& document) {
     const pdfobj::PageList& pages = document.known_pages();
-    return {document.last_change(), pages ? std::optional(*pages) : std::nullopt,
+    NewContents change = document.last_change();
+    change.bytes = share({});
+    return {std::move(change), pages ? std::optional(*pages) : std::nullopt,
             !document.pending_info().empty(), known_redaction_marks(document),
             document.redaction_marks().is_dirty()};
 }

@@ -71,23 +71,32 @@ class DocumentCopies {
 // Work that copies do: a function without captures, and its arguments as bytes. A copy has the same
 // code at the same place, so of the function only its address is sent.
 using PageCall = Bytes (*)(EngineDocument& document, Unpacker request);
+template <typename Result, typename... Arguments>
+using PageWork = Result (*)(EngineDocument& document, Arguments... arguments);
 
-template <typename... Arguments>
-using PageWork = Bytes (*)(EngineDocument& document, Arguments... arguments);
-
-template <typename... Arguments>
-Bytes call_page_work(EngineDocument& document, Unpacker request) {
-    const auto work = reinterpret_cast<PageWork<Arguments...>>(request.take<std::uintptr_t>());
-    // Braces keep the order in which the arguments are read.
-    std::tuple<Arguments...> arguments{request.take<Arguments>()...};
-    return std::apply([&](Arguments&... values) { return work(document, std::move(values)...); },
-                      arguments);
+// Bytes are an answer as they are.
+template <typename Result>
+Bytes packed_answer(Result result) {
+    if constexpr (std::is_same_v<Result, Bytes>) return result;
+    Bytes packed;
+    pack(packed, result);
+    return packed;
 }
 
-template <typename... Arguments>
-Bytes page_request(PageWork<Arguments...> work,
+template <typename Result, typename... Arguments>
+Bytes call_page_work(EngineDocument& document, Unpacker request) {
+    const auto work =
+        reinterpret_cast<PageWork<Result, Arguments...>>(request.take<std::uintptr_t>());
+    // Braces keep the order in which the arguments are read.
+    std::tuple<Arguments...> arguments{request.take<Arguments>()...};
+    return packed_answer(std::apply(
+        [&](Arguments&... values) { return work(document, std::move(values)...); }, arguments));
+}
+
+template <typename Result, typename... Arguments>
+Bytes page_request(PageWork<Result, Arguments...> work,
                    const std::type_identity_t<Arguments>&... arguments) {
-    const PageCall call = call_page_work<Arguments...>;
+    const PageCall call = call_page_work<Result, Arguments...>;
     Bytes request;
     pack(request, reinterpret_cast<std::uintptr_t>(call));
     pack(request, reinterpret_cast<std::uintptr_t>(work));

@@ -123,24 +123,31 @@ class Engine {
     }
 
     // For what reads the contents of pages: done by a copy of this process, it holds up nobody (see
-    // DocumentCopies). `work` is a function or lambda without captures that answers Bytes; after
-    // the document it takes `arguments`, by value, which are whatever pack() can pack:
+    // DocumentCopies). `work` is a function or lambda without captures; what it answers, and what
+    // it takes by value after the document, is whatever pack() can pack:
     //     [](EngineDocument& document, std::size_t page, std::string word) { ... }, page, word
     // Throws AppError; with `failure` when there is no end to the work or it crashes.
     template <typename Work, typename... Arguments>
-    Bytes request_apart(RequestKind kind, const std::string& document_id, const char* failure,
-                        Work work, const Arguments&... arguments) {
-        static_assert(
-            requires { +work; }, "a copy cannot see what a lambda captures");
-        return ask_copy(kind, document_id, failure, page_request(+work, arguments...));
+    auto request_apart(RequestKind kind, const std::string& document_id, const char* failure,
+                       Work work, const Arguments&... arguments) {
+        return request_apart_within(std::chrono::seconds::max(), kind, document_id, failure, work,
+                                    arguments...);
     }
 
     // The same for what nobody waits for any longer than `longest`.
     template <typename Work, typename... Arguments>
-    Bytes request_apart_within(std::chrono::seconds longest, RequestKind kind,
-                               const std::string& document_id, const char* failure, Work work,
-                               const Arguments&... arguments) {
-        return ask_copy(kind, document_id, failure, page_request(+work, arguments...), longest);
+    auto request_apart_within(std::chrono::seconds longest, RequestKind kind,
+                              const std::string& document_id, const char* failure, Work work,
+                              const Arguments&... arguments) {
+        using Result = std::invoke_result_t<Work, EngineDocument&, Arguments...>;
+        static_assert(
+            requires { +work; }, "a copy cannot see what a lambda captures");
+        Bytes answer =
+            ask_copy(kind, document_id, failure, page_request(+work, arguments...), longest);
+        if constexpr (std::is_same_v<Result, Bytes>)
+            return answer;
+        else
+            return Unpacker(answer).take<Result>();
     }
 
     // The same for what reads them like change_soon().
@@ -206,8 +213,7 @@ class Engine {
     }
 
     Bytes ask_copy(RequestKind kind, const std::string& document_id, const char* failure,
-                   const Bytes& page_request,
-                   std::chrono::seconds longest = std::chrono::seconds::max());
+                   const Bytes& page_request, std::chrono::seconds longest);
     Bytes work_by_copy(const FileWork& file, const std::function<Bytes()>& work);
 
     void limit_idle_copies(const DocumentCopies& needed);

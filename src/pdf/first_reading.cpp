@@ -3,10 +3,6 @@
 #include "base/packed_values.h"
 #include "base/process.h"
 
-template <>
-inline constexpr auto orvan::packed_members<orvan::pdf::PageSize> =
-    std::tuple(&orvan::pdf::PageSize::width, &orvan::pdf::PageSize::height);
-
 namespace orvan::pdf {
 
 namespace {

@@ -7,8 +7,7 @@
 #include "base/forked_server.h"
 #include "base/images/changed_jpeg.h"
 #include "base/images/jpeg.h"
-#include "fax_image.h"
-#include "jpeg2000.h"
+#include "decoded_pictures.h"
 #include "pdfobj/page_painting.h"
 #include "pdfobj/pictures/stored_samples.h"
 
@@ -173,7 +172,7 @@ ImageBlanking::Cover ImageBlanking::cover(pdfobj::PackedStream& picture, QPDFObj
                                                      : Shade::Dark;
     std::vector<PixelRect> rects = marked_pixels(marks_, matrix, *size).rects;
     std::optional<pdfobj::StoredSamples> samples = pdfobj::stored_samples(picture, *size);
-    if (!samples) samples = read_fax_samples(picture, *size);
+    if (!samples) samples = read_fax_samples(original);
     if (samples) {
         if (!fill(*samples, rects, shade, pdfobj::darkest_pixel(picture, *samples), may_stay, 0))
             return Cover::Needless;

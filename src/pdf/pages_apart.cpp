@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <numeric>
 
 #include "base/app_error.h"
 #include "base/forked_server.h"
@@ -63,6 +64,16 @@ std::vector<Bytes> read_apart(std::size_t count, const char* failure,
     } catch (const ProcessError&) {
         throw AppError(failure);
     }
+}
+
+std::vector<std::size_t> all_pages(Engine& engine, RequestKind kind,
+                                   const std::string& document_id) {
+    const int count = engine.request(kind, document_id, [](EngineDocument& document) {
+        return std::max(document.pdfium().page_count(), 0);
+    });
+    std::vector<std::size_t> pages(static_cast<std::size_t>(count));
+    std::iota(pages.begin(), pages.end(), std::size_t{0});
+    return pages;
 }
 
 }  // namespace orvan::pdf

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/parallel.h"
+#include "engine.h"
 
 namespace orvan::pdf {
 
@@ -14,5 +16,35 @@ namespace orvan::pdf {
 // `failure` when a copy crashes or finds no end.
 std::vector<Bytes> read_apart(std::size_t count, const char* failure,
                               const std::function<Bytes(std::size_t index)>& read);
+
+std::vector<std::size_t> all_pages(Engine& engine, RequestKind kind,
+                                   const std::string& document_id);
+
+// What copies of the process make of each of these pages, side by side: `work` takes the number of
+// the page behind the document, and is otherwise as for Engine::request_apart().
+template <typename Work, typename... Arguments>
+auto read_pages_apart(Engine& engine, RequestKind kind, const std::string& document_id,
+                      const char* failure, const std::vector<std::size_t>& pages, Work,
+                      const Arguments&... arguments) {
+    using Result = std::invoke_result_t<Work, EngineDocument&, std::size_t, Arguments...>;
+    constexpr std::size_t pages_at_once = 4;
+    const auto read = [](EngineDocument& document, std::vector<std::size_t> numbers,
+                         Arguments... values) {
+        std::vector<Result> results;
+        for (const std::size_t number : numbers)
+            results.push_back(Work()(document, number, values...));
+        return results;
+    };
+    std::vector<Result> all(pages.size());
+    run_parallel((pages.size() + pages_at_once - 1) / pages_at_once, [&](std::size_t part, auto) {
+        const std::size_t first = part * pages_at_once;
+        const std::span own =
+            std::span(pages).subspan(first, std::min(pages_at_once, pages.size() - first));
+        std::ranges::move(engine.request_apart(kind, document_id, failure, read,
+                                               std::vector(own.begin(), own.end()), arguments...),
+                          all.begin() + static_cast<std::ptrdiff_t>(first));
+    });
+    return all;
+}
 
 }  // namespace orvan::pdf

@@ -74,21 +74,16 @@ void remove_repeated_words(pdf::EngineDocument& document, const Words& words) {
 
 std::vector<std::string> unsearched_attachments(pdf::Engine& engine,
                                                 const std::string& document_id) {
-    const Bytes answer = engine.request_apart(
+    const auto names = engine.request_apart(
         pdf::RequestKind::ReadDocument, document_id, "Could not read the document.",
         [](pdf::EngineDocument& document) {
-            const AttachedWords files =
+            AttachedWords files =
                 read_attachments(pdf::read_objects(document, removal_failure), Words());
-            std::vector<std::string> names = files.closed;
-            names.insert(names.end(), files.unsearched.begin(), files.unsearched.end());
-            std::ranges::sort(names);
-            const auto repeated = std::ranges::unique(names);
-            names.erase(repeated.begin(), repeated.end());
-            Bytes packed;
-            pack(packed, names);
-            return packed;
+            std::ranges::move(files.unsearched, std::back_inserter(files.closed));
+            return files.closed;
         });
-    return Unpacker(answer).take<std::vector<std::string>>();
+    const std::set<std::string> different(names.begin(), names.end());
+    return {different.begin(), different.end()};
 }
 
 }  // namespace orvan::redact

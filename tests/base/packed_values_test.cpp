@@ -12,10 +12,6 @@ struct Hit {
     bool operator==(const Hit&) const = default;
 };
 
-template <>
-inline constexpr auto packed_members<Hit> = std::tuple(&Hit::page, &Hit::word, &Hit::places,
-                                                       &Hit::flags);
-
 namespace {
 
 TEST(PackedValues, ComeBackAsTheyWereAndNeverFromLess) {

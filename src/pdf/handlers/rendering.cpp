@@ -11,11 +11,6 @@
 #include "pdf/undrawn_notes.h"
 #include "signed_look.h"
 
-template <>
-inline constexpr auto orvan::packed_members<orvan::pdf::PixelArea> =
-    std::tuple(&orvan::pdf::PixelArea::left, &orvan::pdf::PixelArea::top,
-               &orvan::pdf::PixelArea::width, &orvan::pdf::PixelArea::height);
-
 namespace orvan::pdf {
 
 namespace {

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <map>
 
-#include "base/parallel.h"
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_objects.h"
+#include "pdf/pages_apart.h"
 #include "pdf/redaction_marks.h"
 #include "pdf/text/annotation_texts.h"
 #include "pdf/text/letters/folding.h"
@@ -19,8 +19,6 @@ namespace orvan::pdf {
 namespace {
 
 constexpr const char* reading_failure = "Could not read page text.";
-
-constexpr std::size_t exported_at_once = 32;
 
 // One page's lines in PDFium's order.
 class ExportedPage {
@@ -197,47 +195,29 @@ class ExportedPage {
     pdfobj::PageFrame frame_;
 };
 
-// With a form feed between two pages.
-Bytes export_pages(EngineDocument& document, std::size_t first, std::size_t end) {
-    std::string text;
-    for (std::size_t index = first; index < end; ++index) {
+}  // namespace
+
+std::string export_document_text(Engine& engine, const std::string& document_id) {
+    constexpr RequestKind kind = RequestKind::ExportDocumentText;
+    const auto check = [&] {
+        engine.request(kind, document_id, ensure_no_unapplied_redaction_marks);
+    };
+    check();
+    const auto read = [](EngineDocument& document, std::size_t index) {
         const ExportedPage page(document.pdfium(), index);
-        if (index > 0) text += "\f\n";
         std::vector<AnnotationText> annotations;
         if (page.has_annotations()) {
             annotations = read_annotation_texts(read_objects(document, reading_failure), index,
                                                 index + 1, CharBoxes::Ink);
         }
-        text += page.text(std::move(annotations));
-        text += '\n';
-    }
-    return to_bytes(text);
-}
-
-}  // namespace
-
-std::string export_document_text(Engine& engine, const std::string& document_id) {
-    constexpr RequestKind kind = RequestKind::ExportDocumentText;
-    const auto count_pages = [&] {
-        return engine.request(kind, document_id, [](EngineDocument& document) {
-            ensure_no_unapplied_redaction_marks(document);  // one may come in between
-            return static_cast<std::size_t>(document.pdfium().page_count());
-        });
+        return page.text(std::move(annotations));
     };
-    std::vector<Bytes> parts((count_pages() + exported_at_once - 1) / exported_at_once);
-    run_parallel(parts.size(), [&](std::size_t part, std::size_t) {
-        const std::size_t first = part * exported_at_once;
-        const std::size_t end = std::min(first + exported_at_once, count_pages());
-        parts[part] = engine.request_apart(
-            kind, document_id, reading_failure,
-            [](EngineDocument& document, std::size_t from, std::size_t to) {
-                return export_pages(document, from, to);
-            },
-            first, end);
-    });
+    const std::vector<std::string> pages = read_pages_apart(
+        engine, kind, document_id, reading_failure, all_pages(engine, kind, document_id), read);
+    check();  // one may have come in between
     std::string text;
-    for (const Bytes& part : parts)
-        text += as_text(part);
+    for (const std::string& page : pages)
+        text += (text.empty() ? "" : "\f\n") + page + "\n";
     return text;
 }
 

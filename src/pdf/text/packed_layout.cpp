@@ -6,43 +6,6 @@
 #include "base/deflate.h"
 #include "base/packed_values.h"
 
-namespace orvan {
-
-using namespace pdf;
-
-template <>
-inline constexpr auto packed_members<RgbaColor> = std::tuple(&RgbaColor::r, &RgbaColor::g,
-                                                             &RgbaColor::b, &RgbaColor::a);
-template <>
-inline constexpr auto packed_members<FontFlags> = std::tuple(&FontFlags::bold, &FontFlags::italic,
-                                                             &FontFlags::serif,
-                                                             &FontFlags::monospace);
-// Boxes are packed apart.
-template <>
-inline constexpr auto packed_members<TextRun> = std::tuple(&TextRun::text, &TextRun::font_name,
-                                                           &TextRun::font_flags, &TextRun::size,
-                                                           &TextRun::color, &TextRun::render_mode);
-template <>
-inline constexpr auto packed_members<LinePlace> =
-    std::tuple(&LinePlace::first_run, &LinePlace::left, &LinePlace::right, &LinePlace::baseline,
-               &LinePlace::size, &LinePlace::room_left, &LinePlace::room_right,
-               &LinePlace::flows_on, &LinePlace::may_break);
-template <>
-inline constexpr auto packed_members<TableSpan> = std::tuple(&TableSpan::first, &TableSpan::last);
-template <>
-inline constexpr auto packed_members<TableCell> = std::tuple(&TableCell::rows, &TableCell::columns);
-template <>
-inline constexpr auto packed_members<TextPlace> = std::tuple(
-    &TextPlace::kind, &TextPlace::anchor, &TextPlace::is_justified, &TextPlace::direction,
-    &TextPlace::lines, &TextPlace::column_left, &TextPlace::column_right, &TextPlace::text_left,
-    &TextPlace::foot, &TextPlace::cell, &TextPlace::in_table, &TextPlace::part, &TextPlace::figure);
-template <>
-inline constexpr auto packed_members<TextBlock> = std::tuple(
-    &TextBlock::id, &TextBlock::object_ids, &TextBlock::bbox, &TextBlock::cell, &TextBlock::runs,
-    &TextBlock::over_image, &TextBlock::right_to_left, &TextBlock::place);
-
-}  // namespace orvan
-
 namespace orvan::pdf {
 
 namespace {
@@ -81,13 +44,15 @@ std::vector<NormRect> boxes_of(const std::vector<std::uint32_t>& steps) {
 
 }  // namespace
 
-Bytes pack_layout(const PageTextLayout& layout) {
+Bytes pack_layout(PageTextLayout layout) {
+    std::vector<std::vector<std::uint32_t>> steps;  // of the boxes, which are packed apart
+    for (TextBlock& block : layout) {
+        for (TextRun& run : block.runs)
+            steps.push_back(steps_of(std::exchange(run.char_boxes, {})));
+    }
     Bytes values;
     pack(values, layout);
-    for (const TextBlock& block : layout) {
-        for (const TextRun& run : block.runs)
-            pack(values, steps_of(run.char_boxes));
-    }
+    pack(values, steps);
     // Letters look alike: this takes a sixth, and next to no time beside reading the page.
     Bytes packed;
     pack(packed, values.size());
@@ -103,9 +68,11 @@ PageTextLayout unpack_layout(ByteView packed) {
     if (!unpacked) throw std::runtime_error("the packed page text is damaged");
     Unpacker values(*unpacked);
     auto layout = values.take<PageTextLayout>();
+    const auto steps = values.take<std::vector<std::vector<std::uint32_t>>>();
+    std::size_t next = 0;
     for (TextBlock& block : layout) {
         for (TextRun& run : block.runs)
-            run.char_boxes = boxes_of(values.take<std::vector<std::uint32_t>>());
+            run.char_boxes = boxes_of(steps.at(next++));
     }
     return layout;
 }

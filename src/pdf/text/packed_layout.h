@@ -7,7 +7,7 @@ namespace orvan::pdf {
 
 // A page's text in little room: to hand it to another process, and to keep thousands of pages at
 // hand for searching.
-Bytes pack_layout(const PageTextLayout& layout);
+Bytes pack_layout(PageTextLayout layout);
 
 // Throws std::runtime_error when the bytes are none.
 PageTextLayout unpack_layout(ByteView packed);

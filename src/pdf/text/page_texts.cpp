@@ -9,14 +9,7 @@
 #include "page_text_cache.h"
 #include "pdf/object_edit.h"
 
-namespace orvan {
-
-template <>
-inline constexpr auto packed_members<pdf::TextFont> = std::tuple(&pdf::TextFont::id,
-                                                                 &pdf::TextFont::program,
-                                                                 &pdf::TextFont::object_ids);
-
-}  // namespace orvan
+namespace orvan {}  // namespace orvan
 
 namespace orvan::pdf {
 

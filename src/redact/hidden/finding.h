@@ -42,9 +42,3 @@ struct HiddenDataFinding {
 void write_finding(JsonWriter& json, const HiddenDataFinding& finding);
 
 }  // namespace orvan::redact
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::redact::HiddenDataFinding> = std::tuple(
-    &orvan::redact::HiddenDataFinding::category, &orvan::redact::HiddenDataFinding::count,
-    &orvan::redact::HiddenDataFinding::detail, &orvan::redact::HiddenDataFinding::removable,
-    &orvan::redact::HiddenDataFinding::checked);

@@ -119,22 +119,19 @@ std::optional<HiddenDataFinding> find_unseen_words(pdf::Engine& engine,
         const std::size_t end = std::min(first + pages_at_once, count);
         const auto look = [](pdf::EngineDocument& document, std::size_t from, std::size_t to,
                              OffPage beside) {
-            Bytes packed;
+            std::vector<std::vector<std::string>> unseen;
             for (std::size_t page = from; page < to; ++page)
-                pack(packed, unseen_words_on(document.pdfium(), page, beside));
-            return packed;
+                unseen.push_back(unseen_words_on(document.pdfium(), page, beside));
+            return unseen;
         };
-        Bytes answer;
         try {
-            answer = engine.request_apart_within(time_for_pages, kind, document_id, unread, look,
-                                                 first, end, off_page);
+            std::ranges::move(engine.request_apart_within(time_for_pages, kind, document_id, unread,
+                                                          look, first, end, off_page),
+                              words.begin() + static_cast<std::ptrdiff_t>(first));
+            looked_at += end - first;
         } catch (const AppError&) {
-            return;  // one that cannot be drawn: people are told how many were not searched
+            // One that cannot be drawn: people are told how many were not searched.
         }
-        Unpacker unpacker(answer);
-        for (std::size_t page = first; page < end; ++page)
-            words[page] = unpacker.take<std::vector<std::string>>();
-        looked_at += end - first;
     });
 
     std::vector<std::string> pages, samples;

@@ -10,11 +10,6 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
 
-template <>
-inline constexpr auto orvan::packed_members<orvan::redact::Obstacle> =
-    std::tuple(&orvan::redact::Obstacle::page, &orvan::redact::Obstacle::rect,
-               &orvan::redact::Obstacle::kind, &orvan::redact::Obstacle::can_go);
-
 namespace orvan::redact {
 
 namespace {
@@ -36,7 +31,7 @@ Obstacle describe(QPDFObjectHandle annotation, const MarkedPage& page) {
 }
 
 // In a copy of the process: only what an annotation draws tells whether it is in the way.
-Bytes find_in(pdf::EngineDocument& document) {
+std::vector<Obstacle> find_in(pdf::EngineDocument& document) {
     const Marks& marks = pdf::redaction_marks(document);
     const pdfobj::Document objects = pdf::read_objects(document, removal_failure);
     std::vector<Obstacle> obstacles;
@@ -44,17 +39,14 @@ Bytes find_in(pdf::EngineDocument& document) {
         for (const QPDFObjectHandle& annotation : annotations_across_marks(page))
             obstacles.push_back(describe(annotation, page));
     }
-    Bytes packed;
-    pack(packed, obstacles);
-    return packed;
+    return obstacles;
 }
 
 }  // namespace
 
 std::vector<Obstacle> find_obstacles(pdf::Engine& engine, const std::string& document_id) {
-    const Bytes found =
-        engine.request_apart(pdf::RequestKind::ReadDocument, document_id, removal_failure, find_in);
-    return Unpacker(found).take<std::vector<Obstacle>>();
+    return engine.request_apart(pdf::RequestKind::ReadDocument, document_id, removal_failure,
+                                find_in);
 }
 
 void delete_obstacles(pdf::EngineDocument& document) {

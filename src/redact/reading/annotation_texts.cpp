@@ -22,21 +22,8 @@ struct PackedText {
     std::optional<NormRect> whole;
 };
 
-}  // namespace
-
-}  // namespace orvan::redact
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::redact::PackedText> =
-    std::tuple(&orvan::redact::PackedText::page, &orvan::redact::PackedText::drawn,
-               &orvan::redact::PackedText::told, &orvan::redact::PackedText::whole);
-
-namespace orvan::redact {
-
-namespace {
-
 // In a copy of the process.
-Bytes read_texts(pdf::EngineDocument& document, std::optional<std::size_t> page) {
+std::vector<PackedText> read_texts(pdf::EngineDocument& document, std::optional<std::size_t> page) {
     const std::size_t end = page ? *page + 1 : std::numeric_limits<std::size_t>::max();
     std::vector<PackedText> texts;
     for (pdf::AnnotationText& text :
@@ -44,9 +31,7 @@ Bytes read_texts(pdf::EngineDocument& document, std::optional<std::size_t> page)
                                     end, pdf::CharBoxes::Room))
         texts.push_back(
             {text.page, pdf::pack_layout(text.drawn), std::move(text.told), text.whole});
-    Bytes packed;
-    pack(packed, texts);
-    return packed;
+    return texts;
 }
 
 }  // namespace
@@ -54,9 +39,9 @@ Bytes read_texts(pdf::EngineDocument& document, std::optional<std::size_t> page)
 std::vector<AnnotationText> read_annotation_texts(pdf::Engine& engine, pdf::RequestKind kind,
                                                   const std::string& document_id,
                                                   std::optional<std::size_t> page) {
-    const Bytes answer = engine.request_apart(kind, document_id, reading_failure, read_texts, page);
     std::vector<AnnotationText> texts;
-    for (const PackedText& packed : Unpacker(answer).take<std::vector<PackedText>>()) {
+    for (const PackedText& packed :
+         engine.request_apart(kind, document_id, reading_failure, read_texts, page)) {
         AnnotationText text{packed.page, pdf::unpack_layout(packed.drawn), packed.whole};
         if (!packed.told.empty()) {
             pdf::TextBlock told;

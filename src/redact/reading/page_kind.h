@@ -24,8 +24,3 @@ struct PageNature {
 PageNature page_nature(const pdf::PdfiumDocument& document, std::size_t page);
 
 }  // namespace orvan::redact
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::redact::PageNature> =
-    std::tuple(&orvan::redact::PageNature::kind, &orvan::redact::PageNature::has_pictures,
-               &orvan::redact::PageNature::has_misleading_texts);

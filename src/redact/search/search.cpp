@@ -15,12 +15,12 @@
 
 #include "base/app_error.h"
 #include "base/json_records.h"
-#include "base/packed_values.h"
 #include "base/parallel.h"
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "page_reading.h"
 #include "page_search.h"
+#include "pdf/pages_apart.h"
 #include "pdf/text/page_texts.h"
 #include "pdf/text/search/line_rects.h"
 #include "redact/reading/annotation_texts.h"
@@ -32,8 +32,6 @@ namespace orvan::redact {
 namespace {
 
 using pdf::CharacterTable;
-
-constexpr std::size_t pages_at_once = 16;
 
 // Accents and vowel points that are characters of their own go with the last letter.
 std::uint32_t end_with_marks(const CharacterTable& table, std::uint32_t end) {
@@ -263,33 +261,6 @@ void complete_torn_lines(std::vector<PageHits>& hits, const std::vector<PageWord
     }
 }
 
-std::vector<PageNature> page_natures(pdf::Engine& engine, const std::string& document_id) {
-    const std::size_t count = engine.request(
-        pdf::RequestKind::RedactSearch, document_id,
-        [](auto& document) { return static_cast<std::size_t>(document.pdfium().page_count()); });
-    std::vector<std::vector<PageNature>> parts((count + pages_at_once - 1) / pages_at_once);
-    run_parallel(parts.size(), [&](std::size_t part, std::size_t) {
-        const std::size_t first = part * pages_at_once;
-        const std::size_t end = std::min(first + pages_at_once, count);
-        const Bytes answer = engine.request_apart(
-            pdf::RequestKind::RedactSearch, document_id, "Could not inspect page text.",
-            [](pdf::EngineDocument& document, std::size_t from, std::size_t to) {
-                std::vector<PageNature> pages;
-                for (std::size_t page = from; page < to; ++page)
-                    pages.push_back(page_nature(document.pdfium(), page));
-                Bytes packed;
-                pack(packed, pages);
-                return packed;
-            },
-            first, end);
-        parts[part] = Unpacker(answer).take<std::vector<PageNature>>();
-    });
-    std::vector<PageNature> pages;
-    for (const auto& part : parts)
-        pages.insert(pages.end(), part.begin(), part.end());
-    return pages;
-}
-
 PatternId read_pattern(const nlohmann::json& value) {
     for (const PatternRow& row : pattern_catalogue()) {
         if (read_text(value) == row.name) return row.id;
@@ -329,7 +300,11 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
                     const std::string& annotated_id) {
     constexpr pdf::RequestKind kind = pdf::RequestKind::RedactSearch;
     SearchResult result;
-    result.pages = page_natures(engine, document_id);
+    result.pages = pdf::read_pages_apart(engine, kind, document_id, "Could not inspect page text.",
+                                         pdf::all_pages(engine, kind, document_id),
+                                         [](pdf::EngineDocument& document, std::size_t page) {
+                                             return page_nature(document.pdfium(), page);
+                                         });
     auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, pdf::Texts::OfPage,
         [&](std::size_t page, const pdf::PageTextLayout& text) {

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "pdfobj/pictures/picture.h"
+#include "pdfobj/pictures/stored_samples.h"
 
 namespace orvan::pdf {
 
@@ -14,5 +15,9 @@ std::optional<Image> decode_jpeg2000(const pdfobj::Jpeg2000& picture);
 // The same for an image in any format, in shades of grey or in red, green and blue, without what
 // its masks make of it.
 std::optional<Image> decode_as_seen(QPDFObjectHandle image);
+
+// The samples of a black-and-white image in one of the formats of faxes and scanners, without what
+// the image makes of them. None for other images, and where nothing can be read.
+std::optional<pdfobj::StoredSamples> read_fax_samples(QPDFObjectHandle image);
 
 }  // namespace orvan::pdf

@@ -1,6 +1,8 @@
-#include "jpeg2000.h"
+#include "decoded_pictures.h"
 
+#include <algorithm>
 #include <functional>
+#include <map>
 
 #include "base/forked_server.h"
 #include "base/main_process.h"
@@ -10,6 +12,7 @@
 #include "pdfium_owners.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/object_import.h"
 #include "pdfobj/structure/page_order.h"
 
@@ -17,7 +20,7 @@ namespace orvan::pdf {
 
 namespace {
 
-constexpr std::chrono::seconds time_limit(60);
+constexpr std::chrono::seconds longest_decoding(60);
 
 // PDFium reads pictures only as parts of a page.
 Bytes page_around(const pdfobj::Document& document, QPDFObjectHandle image) {
@@ -39,13 +42,15 @@ Bytes page_around(const pdfobj::Jpeg2000& picture) {
     return page_around(document, image);
 }
 
-Bytes page_around(QPDFObjectHandle image) {
+// Masks would change what it looks like.
+Bytes page_around(QPDFObjectHandle image, std::map<std::string, QPDFObjectHandle> other = {}) {
     const auto document = pdfobj::Document::create_empty();
     pdfobj::ObjectImport import(document, [](pdfobj::ObjectId) { return false; });
     QPDFObjectHandle copy = import.copy(image);
     import.finish();
-    for (const char* key : {"/SMask", "/Mask"})
-        copy.getDict().removeKey(key);
+    other.insert({{"/SMask", QPDFObjectHandle::newNull()}, {"/Mask", QPDFObjectHandle::newNull()}});
+    for (const auto& [key, value] : other)
+        copy.getDict().replaceKey(key, value);
     return page_around(document, copy);
 }
 
@@ -69,39 +74,29 @@ Image samples_of(FPDF_BITMAP bitmap) {
     return image;
 }
 
-Bytes decode(Bytes page_with_picture) {
+std::optional<Image> decode(Bytes page_with_picture) {
     const PdfiumDocument document = PdfiumDocument::load(share(std::move(page_with_picture)));
     const Page page = document.load_page(0);
-    if (!page || FPDFPage_CountObjects(page.get()) != 1) return {};
+    if (!page || FPDFPage_CountObjects(page.get()) != 1) return std::nullopt;
     const Bitmap bitmap(FPDFImageObj_GetBitmap(FPDFPage_GetObject(page.get(), 0)));
-    Bytes packed;
-    if (!bitmap) return packed;
-    const Image image = samples_of(bitmap.get());
-    pack(packed, image.width);
-    pack(packed, image.height);
-    pack(packed, image.channels);
-    append(packed, image.pixels);
-    return packed;
+    return bitmap ? std::optional(samples_of(bitmap.get())) : std::nullopt;
 }
 
 // `page` is called in the copy of the process.
 std::optional<Image> decode_apart(const std::function<Bytes()>& page) {
     MainProcess::must_not_be_here();
     if (FPDF_LoadMemDocument64 == nullptr) return std::nullopt;  // there is no PDFium
-    std::optional<Bytes> answer;
+    const auto serve = [&](ByteView) {
+        Bytes answer;
+        pack(answer, decode(page()));
+        return answer;
+    };
     try {
-        answer = ForkedServer([&](ByteView) { return decode(page()); }).ask({}, time_limit);
+        const std::optional<Bytes> answer = ForkedServer(serve).ask({}, longest_decoding);
+        return answer ? Unpacker(*answer).take<std::optional<Image>>() : std::nullopt;
     } catch (const std::runtime_error&) {  // it stays as it is, then
         return std::nullopt;
     }
-    if (!answer || answer->empty()) return std::nullopt;
-    Unpacker unpacker(*answer);
-    Image image;
-    for (std::uint32_t* number : {&image.width, &image.height, &image.channels})
-        *number = unpacker.take<std::uint32_t>();
-    constexpr std::size_t head = 3 * sizeof(std::uint32_t);
-    image.pixels.assign(answer->begin() + head, answer->end());
-    return image;
 }
 
 }  // namespace
@@ -116,6 +111,30 @@ std::optional<Image> decode_jpeg2000(const pdfobj::Jpeg2000& picture) {
 
 std::optional<Image> decode_as_seen(QPDFObjectHandle image) {
     return decode_apart([&] { return page_around(image); });
+}
+
+std::optional<pdfobj::StoredSamples> read_fax_samples(QPDFObjectHandle image) {
+    const auto is_fax = [](QPDFObjectHandle filter) {
+        return filter.isNameAndEquals("/CCITTFaxDecode") || filter.isNameAndEquals("/JBIG2Decode");
+    };
+    if (std::ranges::none_of(pdfobj::values_under(image.getDict(), "/Filter"), is_fax))
+        return std::nullopt;
+    const auto plain =
+        decode(page_around(image, {{"/ColorSpace", QPDFObjectHandle::newName("/DeviceGray")},
+                                   {"/BitsPerComponent", QPDFObjectHandle::newInteger(1)},
+                                   {"/Decode", QPDFObjectHandle::newNull()},
+                                   {"/ImageMask", QPDFObjectHandle::newNull()}}));
+    const auto size = pdfobj::pixel_size(image.getDict().getDictAsMap());
+    if (!plain || plain->channels != 1 || size != pdfobj::PixelSize{plain->width, plain->height})
+        return std::nullopt;
+    pdfobj::StoredSamples samples{*size, 1, 1, {}};
+    samples.rows.resize(samples.stride() * size->height);
+    for (std::size_t i = 0; i < plain->pixels.size(); ++i) {
+        const std::size_t x = i % size->width, y = i / size->width;
+        if (plain->pixels[i] != 0)
+            samples.rows[y * samples.stride() + x / 8] |= static_cast<std::uint8_t>(0x80 >> x % 8);
+    }
+    return samples;
 }
 
 }  // namespace orvan::pdf
