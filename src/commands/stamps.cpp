@@ -1,6 +1,5 @@
 #include "command.h"
 #include "document_change.h"
-#include "pdf/object_edit.h"
 #include "stamp_content/header_footers.h"
 #include "stamp_content/watermark.h"
 

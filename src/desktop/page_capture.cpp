@@ -6,7 +6,6 @@
 #include <functional>
 #include <future>
 #include <memory>
-#include <optional>
 
 #include "base/app_error.h"
 #include "base/file.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/app_error.h"
 #include "base/large_bytes.h"
 #include "base/packed_values.h"
 #include "redaction_marks.h"

@@ -1,5 +1,4 @@
 #include <cerrno>
-#include <cstdlib>
 #include <system_error>
 
 #include "base/app_error.h"

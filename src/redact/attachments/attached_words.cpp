@@ -11,8 +11,6 @@
 #include "pdf/text/annotation_texts.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
-#include "pdfobj/structure/dictionary_parts.h"
-#include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
 #include "redact/reading/page_kind.h"
 #include "redact/reading/page_letters.h"

@@ -1,10 +1,7 @@
 #include "content_traces.h"
 
-#include <algorithm>
-
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
-#include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"

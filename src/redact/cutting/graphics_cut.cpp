@@ -1,14 +1,12 @@
 #include "graphics_cut.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <qpdf/QPDFPageObjectHelper.hh>
 
 #include "base/app_error.h"
 #include "base/images/photo_marks.h"
 #include "base/word_list.h"
-#include "image_removals.h"
 #include "path_cut.h"
 #include "patterns_under_marks.h"
 #include "pdfobj/operand.h"

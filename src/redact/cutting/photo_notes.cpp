@@ -1,7 +1,5 @@
 #include "photo_notes.h"
 
-#include "pdfobj/pictures/picture.h"
-
 namespace orvan::redact {
 
 void change_photo(QPDFObjectHandle image,

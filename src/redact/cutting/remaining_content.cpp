@@ -7,7 +7,6 @@
 #include "base/word_list.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
-#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "steps.h"

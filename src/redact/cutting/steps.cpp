@@ -4,7 +4,6 @@
 
 #include "base/numbers.h"
 #include "pdfobj/operand.h"
-#include "pdfobj/page_stamps.h"
 #include "pdfobj/resources.h"
 
 namespace orvan::redact {

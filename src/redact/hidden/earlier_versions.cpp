@@ -1,7 +1,6 @@
 #include "earlier_versions.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
 #include <set>
 #include <unordered_set>

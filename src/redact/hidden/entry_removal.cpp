@@ -1,7 +1,5 @@
 #include "entry_removal.h"
 
-#include <set>
-
 #include "base/word_list.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/structure/object_set.h"

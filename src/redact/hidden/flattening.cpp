@@ -1,7 +1,5 @@
 #include "flattening.h"
 
-#include <optional>
-
 #include "annotation_census.h"
 #include "layers.h"
 #include "pdfobj/appearances/shown.h"
@@ -11,7 +9,6 @@
 #include "pdfobj/structure/field_tree.h"
 #include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/page_annotations.h"
-#include "pdfobj/structure/widgets.h"
 
 namespace orvan::redact {
 

@@ -5,7 +5,6 @@
 #include "base/app_error.h"
 #include "base/numbers.h"
 #include "page_survey.h"
-#include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 #include "redact/traces/traces.h"

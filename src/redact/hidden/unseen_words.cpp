@@ -4,7 +4,6 @@
 #include <atomic>
 #include <chrono>
 #include <cmath>
-#include <cstdlib>
 
 #include "base/app_error.h"
 #include "base/parallel.h"

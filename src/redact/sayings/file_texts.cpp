@@ -1,7 +1,6 @@
 #include "file_texts.h"
 
 #include <algorithm>
-#include <array>
 #include <set>
 
 #include "base/word_list.h"
@@ -18,7 +17,6 @@
 #include "pdfobj/text_string.h"
 #include "record_texts.h"
 #include "redact/cutting/content_traces.h"
-#include "redact/marks/marked_annotations.h"
 #include "redact/traces/metadata_packet.h"
 #include "redact/traces/private_copies.h"
 #include "redact/traces/unshown_drawings.h"

@@ -17,7 +17,6 @@
 #include "base/json_records.h"
 #include "base/parallel.h"
 #include "base/text_order.h"
-#include "base/unicode.h"
 #include "page_reading.h"
 #include "page_search.h"
 #include "pdf/pages_apart.h"
@@ -25,7 +24,6 @@
 #include "pdf/text/search/line_rects.h"
 #include "redact/reading/annotation_texts.h"
 #include "redact/reading/line_rooms.h"
-#include "redact/words/spelling.h"
 
 namespace orvan::redact {
 

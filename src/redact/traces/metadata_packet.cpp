@@ -1,7 +1,6 @@
 #include "metadata_packet.h"
 
 #include <algorithm>
-#include <array>
 
 #include "base/unicode.h"
 #include "base/word_list.h"

@@ -1,8 +1,5 @@
 #include "private_copies.h"
 
-#include <algorithm>
-#include <array>
-
 #include "base/unicode.h"
 #include "base/word_list.h"
 #include "metadata_packet.h"
