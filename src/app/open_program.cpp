@@ -1,11 +1,13 @@
 #include "open_program.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <iostream>
 #include <utility>
 
 #include "base/json_writer.h"
+#include "base/unicode.h"
 #include "commands/documents.h"
-#include "debug_capture.h"
 #include "desktop/colour_scheme.h"
 #include "desktop/dialogs.h"
 #include "desktop/language.h"
@@ -29,6 +31,27 @@ constexpr const char* content_rules =
     "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self' data:; "
     "font-src 'self'; connect-src 'self'; base-uri 'none'; form-action 'none'; "
     "frame-ancestors 'none'";
+
+std::string capture_outcome(const commands::Reply& reply) {
+    if (const auto* rejection = std::get_if<commands::Rejection>(&reply)) {
+        return "ERROR: " + rejection->text;
+    }
+    const auto path = nlohmann::json::parse(std::get<JsonText>(reply).text);
+    return path.is_null() ? "canceled" : "OK -> " + path.get<std::string>();
+}
+
+// With ORVANPDF_DEBUG_WEBCAPTURE set to an address, captures that page as the command would and
+// tells the outcome on standard error.
+void start_debug_capture(commands::Dispatcher& dispatcher) {
+    const char* address = std::getenv("ORVANPDF_DEBUG_WEBCAPTURE");
+    if (address == nullptr || !is_utf8(address)) return;
+    dispatcher.dispatch({.command = "capture_web_page",
+                         .arguments = {{"url", address}},
+                         .message = nullptr,
+                         .reply = [](const commands::Reply& reply) {
+                             std::cerr << "[webcapture-debug] " + capture_outcome(reply) + "\n";
+                         }});
+}
 
 }  // namespace
 

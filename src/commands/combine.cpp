@@ -4,20 +4,19 @@
 
 #include "base/file.h"
 #include "base/natural_order.h"
-#include "base/short_reading.h"
 #include "base/uuid.h"
 #include "bookmark_nodes.h"
 #include "combine/new_files.h"
 #include "command.h"
 #include "create/image_pages.h"
 #include "create/temp_files.h"
-#include "document_answers.h"
 #include "documents.h"
 #include "forms/drawn_fields.h"
 #include "office/conversion.h"
 #include "pdf/handlers/opening.h"
 #include "pdf/redaction_marks.h"
 #include "stamp_content/header_footer_pages.h"
+#include "task.h"
 
 namespace orvan::commands {
 
@@ -172,18 +171,10 @@ Answer combine_documents(AppState& state, const Arguments& arguments) {
         size += source->size();
     Bytes file;
     const auto combine = [&] {
-        try {
-            file = combine::combine_pages(sources.files, sources.pages, request.bookmarks,
-                                          keep_header_footers);
-        } catch (const AppError&) {
-            throw;
-        } catch (const std::exception&) {  // the object model's words are not for the user
-            throw AppError(copying_failure);
-        }
+        file = combine::combine_pages(sources.files, sources.pages, request.bookmarks,
+                                      keep_header_footers);
     };
-    if (!ShortReading::suffices_for(combine)) {
-        state.engine.work_apart({copying_failure, size, request.pages.size()}, combine, file);
-    }
+    copy_pages(state, {copying_failure, size, request.pages.size()}, combine, file);
     if (!request.output_path) return path_answer(create::store_temp_pdf(file));
     write_file(*request.output_path, file);
     return null_answer();

@@ -1,8 +1,7 @@
 #include <nlohmann/json.hpp>
 
 #include "annotate/comment_changes.h"
-#include "command.h"
-#include "document_change.h"
+#include "document_requests.h"
 
 namespace orvan::commands {
 
@@ -84,39 +83,32 @@ CommentMutation read_mutation(const nlohmann::json& value) {
 }  // namespace
 
 Answer list_comments(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
     return written_answer(
         write_summary<Reader::Anybody>,
-        state.engine.request(RequestKind::ListComments, document_id, annotate::list_comments));
+        ask_document(state, RequestKind::ListComments, arguments, annotate::list_comments));
 }
 
 // What of the comments and drawings in a document can be selected. Answers as list_comments does.
 Answer list_markup(AppState& state, const Arguments& arguments) {
-    const std::vector<CommentThread> threads = state.engine.request(
-        RequestKind::ListComments, arguments.text("documentId"),
-        [](pdf::EngineDocument& document) { return annotate::list_markup(document); });
-    return written_answer(write_summary<Reader::Window>, threads);
+    const auto list = [](auto& document) { return annotate::list_markup(document); };
+    return written_answer(write_summary<Reader::Window>,
+                          ask_document(state, RequestKind::ListComments, arguments, list));
 }
 
 // The same as somebody has signed it: what is new or changed since bears any name that others like.
 Answer list_signed_markup(AppState& state, const Arguments& arguments) {
-    const std::uint64_t length = arguments.unsigned_number("signedLength");
-    const std::vector<CommentThread> threads =
-        state.engine.request(RequestKind::ListComments, arguments.text("documentId"),
-                             [&](const pdf::EngineDocument& document) {
-                                 return annotate::list_signed_markup(document, length);
-                             });
-    return written_answer(write_summary<Reader::Window>, threads);
+    return written_answer(
+        write_summary<Reader::Window>,
+        ask_document(state, RequestKind::ListComments, arguments, annotate::list_signed_markup,
+                     Key{"signedLength", read_u64}));
 }
 
 Answer mutate_comments(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
     const CommentMutation mutation = arguments.read("op", read_mutation);
     std::vector<CommentThread> threads;
     const DocumentChange change = change_document(
-        state, RequestKind::MutateComments, document_id, [&](pdf::EngineDocument& document) {
-            threads = annotate::mutate_comments(document, mutation);
-        });
+        state, RequestKind::MutateComments, arguments,
+        [&](auto& document) { threads = annotate::mutate_comments(document, mutation); });
     const std::uint16_t page = std::visit([](const auto& op) { return op.page; }, mutation);
     return change_answer(change, {{"affectedPages", std::vector{page}},
                                   {"summary", threads, write_summary<Reader::Anybody>}});

@@ -2,11 +2,22 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "app_state.h"
-#include "document_answers.h"
+#include "base/json_writer.h"
+#include "pdf/handlers/opening.h"
 
 namespace orvan::commands {
+
+struct OpenedDocument {
+    std::string id;
+    std::string path;
+    std::vector<pdf::PageSize> page_sizes;
+    std::optional<std::string> title;
+    std::optional<std::string> author;
+    bool encrypted = false;
+};
 
 // Reads the file at `path` and opens it under a new document id. A cancel_open with the same
 // `op_id` stops it while the file is being read, also one that came first.
@@ -34,5 +45,19 @@ void remember_file(AppState& state, const std::string& document_id, const std::s
 // Whether another program, or another command, has put something else there since. False for a file
 // that the document has nothing to do with.
 bool is_file_replaced(AppState& state, const std::string& document_id, const std::string& path);
+
+// How answers describe a document. Keys stand in a fixed order and are always there.
+
+void write_opened_document(JsonWriter& json, const OpenedDocument& document);
+
+// {"pageSizes":[...]}, the "meta" of every command that changes a document.
+void write_document_meta(JsonWriter& json, const std::vector<pdf::PageSize>& pages);
+
+void write_page_size(JsonWriter& json, const pdf::PageSize& page);
+
+// Of "end", "pages" and "parts" at most one, and "signatures".
+std::vector<std::string_view> texts_of(const pdf::TakenLosses& losses);
+
+std::optional<std::string_view> text_of(pdf::FileLoss loss);
 
 }  // namespace orvan::commands

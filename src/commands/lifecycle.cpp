@@ -2,7 +2,7 @@
 
 #include "annotate/annotated_copy.h"
 #include "base/file.h"
-#include "command.h"
+#include "document_requests.h"
 #include "documents.h"
 #include "pdf/handlers/saving.h"
 
@@ -109,10 +109,8 @@ Answer document_properties(AppState& state, const Arguments& arguments) {
 }
 
 Answer is_document_dirty(AppState& state, const Arguments& arguments) {
-    const bool unsaved = state.engine.request(
-        pdf::RequestKind::IsDocumentDirty, arguments.text("documentId"),
-        [](pdf::EngineDocument& document) { return document.has_unsaved_work(); });
-    return value_answer(unsaved);
+    return value_answer(ask_document(state, pdf::RequestKind::IsDocumentDirty, arguments,
+                                     &pdf::EngineDocument::has_unsaved_work));
 }
 
 Answer snapshot_document(AppState& state, const Arguments& arguments) {
@@ -136,17 +134,14 @@ Answer file_sizes(AppState&, const Arguments& arguments) {
 }
 
 Answer is_document_signed(AppState& state, const Arguments& arguments) {
-    return value_answer(state.engine.request(
-        pdf::RequestKind::ReadDocument, arguments.text("documentId"),
-        [](pdf::EngineDocument& document) { return document.has_signatures(); }));
+    return value_answer(ask_document(state, pdf::RequestKind::ReadDocument, arguments,
+                                     &pdf::EngineDocument::has_signatures));
 }
 
 // Of the file as it was opened or last saved.
 Answer missing_part(AppState& state, const Arguments& arguments) {
-    const pdf::FileLoss loss =
-        state.engine.request(pdf::RequestKind::ReadDocument, arguments.text("documentId"),
-                             [](pdf::EngineDocument& document) { return document.file_loss(); });
-    return value_answer(text_of(loss));
+    return value_answer(text_of(ask_document(state, pdf::RequestKind::ReadDocument, arguments,
+                                             &pdf::EngineDocument::file_loss)));
 }
 
 }  // namespace orvan::commands

@@ -1,10 +1,8 @@
 #include "base/file.h"
 #include "base/forked_server.h"
 #include "base/packed_values.h"
-#include "base/short_reading.h"
-#include "command.h"
 #include "create/image_pages.h"
-#include "document_answers.h"
+#include "document_requests.h"
 #include "documents.h"
 #include "forms/drawn_fields.h"
 #include "pages/page_changes.h"
@@ -14,6 +12,7 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_extract.h"
 #include "stamp_content/header_footer_pages.h"
+#include "task.h"
 
 namespace orvan::commands {
 
@@ -28,17 +27,17 @@ Answer meta_answer(const PageSizes& pages) {
     return object_answer({{"meta", pages, write_document_meta}});
 }
 
-// One changing request.
-template <typename Change>
-PageSizes change_pages(AppState& state, RequestKind kind, const std::string& document_id,
-                       Change change) {
-    return state.engine.request(kind, document_id, [&](EngineDocument& document) {
-        change(document);
+template <typename Change, typename... Reads>
+PageSizes change_pages(AppState& state, RequestKind kind, const Arguments& arguments,
+                       const Change& change, const Key<Reads>&... keys) {
+    const auto work = [&](EngineDocument& document, const auto&... values) {
+        change(document, values...);
         return document.page_sizes();
-    });
+    };
+    return ask_document(state, kind, arguments, work, keys...);
 }
 
-// The same for one that has to look at what the pages draw. `change` may set `outputs`.
+// For changes that have to look at what the pages draw. `change` may set `outputs`.
 template <typename Change, typename... Outputs>
 PageSizes rearrange(AppState& state, RequestKind kind, const std::string& document_id,
                     Change change, Outputs&... outputs) {
@@ -158,22 +157,6 @@ PagesToCopy read_pages_of(AppState& state, RequestKind kind, const std::string& 
     });
 }
 
-// Pages take along what they draw. Where that is much to read, a copy of the process does it. The
-// object model's words are not for the user, who gets `failure`.
-template <typename Copy, typename... Outputs>
-void copy_pages(AppState& state, const pdf::FileWork& file, Copy copy, Outputs&... outputs) {
-    const auto work = [&] {
-        try {
-            copy();
-        } catch (const AppError&) {
-            throw;
-        } catch (const std::exception&) {
-            throw AppError(file.failure);
-        }
-    };
-    if (!ShortReading::suffices_for(work)) state.engine.work_apart(file, work, outputs...);
-}
-
 template <typename Write>
 void write_or_fail(const char* failure, Write write) {
     try {
@@ -186,12 +169,8 @@ void write_or_fail(const char* failure, Write write) {
 }  // namespace
 
 Answer rotate_pages(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
-    const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
-    const std::int32_t delta = arguments.signed_number("delta");
-    return meta_answer(
-        change_pages(state, RequestKind::RotatePages, document_id,
-                     [&](auto& document) { pages::rotate_pages(document, indices, delta); }));
+    return meta_answer(change_pages(state, RequestKind::RotatePages, arguments, pages::rotate_pages,
+                                    Key{"indices", list_of(read_u16)}, Key{"delta", read_i32}));
 }
 
 Answer delete_pages(AppState& state, const Arguments& arguments) {
@@ -206,30 +185,26 @@ Answer delete_pages(AppState& state, const Arguments& arguments) {
 }
 
 Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
-    const std::uint16_t at_index = arguments.page_index("atIndex");
     const SharedBytes file = arguments.bytes("bytes");
-    return meta_answer(
-        rearrange(state, RequestKind::InsertPagesFromBytes, document_id, [&](auto& document) {
-            pages::insert_pages(document, at_index, file, stamp_content::take_header_footers_along);
-        }));
+    const auto insert = [&](auto& document, std::uint16_t at_index) {
+        pages::insert_pages(document, at_index, file, stamp_content::take_header_footers_along);
+    };
+    return meta_answer(change_soon(state, RequestKind::InsertPagesFromBytes, arguments, insert,
+                                   Key{"atIndex", read_u16})
+                           .pages);
 }
 
 Answer move_pages(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
-    const std::vector<std::uint16_t> new_order = arguments.page_indices("newOrder");
-    return meta_answer(rearrange(state, RequestKind::MovePages, document_id,
-                                 [&](auto& document) { pages::move_pages(document, new_order); }));
+    return meta_answer(change_soon(state, RequestKind::MovePages, arguments, pages::move_pages,
+                                   Key{"newOrder", list_of(read_u16)})
+                           .pages);
 }
 
 Answer insert_blank_page(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
-    const std::uint16_t at_index = arguments.page_index("atIndex");
-    const float width = arguments.real("widthPts");
-    const float height = arguments.real("heightPts");
-    return meta_answer(rearrange(
-        state, RequestKind::InsertBlankPage, document_id,
-        [&](auto& document) { pages::insert_blank_page(document, at_index, width, height); }));
+    return meta_answer(change_soon(state, RequestKind::InsertBlankPage, arguments,
+                                   pages::insert_blank_page, Key{"atIndex", read_u16},
+                                   Key{"widthPts", read_f32}, Key{"heightPts", read_f32})
+                           .pages);
 }
 
 Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
@@ -287,13 +262,11 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
 }
 
 Answer crop_pages(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
-    const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
-    const NormRect visible = arguments.read("rect", read_norm_rect);
     std::vector<pages::PriorCrop> previous;
     const PageSizes pages = change_pages(
-        state, RequestKind::CropPages, document_id,
-        [&](auto& document) { previous = pages::crop_pages(document, indices, visible); });
+        state, RequestKind::CropPages, arguments,
+        [&](auto&... values) { previous = pages::crop_pages(values...); },
+        Key{"indices", list_of(read_u16)}, Key{"rect", read_norm_rect});
     const auto write_crop = [](JsonWriter& json, const pages::PriorCrop& crop) {
         json.object({{"index", crop.index},
                      {"rectPts", crop.rect_pts},
@@ -304,11 +277,8 @@ Answer crop_pages(AppState& state, const Arguments& arguments) {
 }
 
 Answer restore_crops(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
-    const auto crops = arguments.list("crops", read_crop);
-    return meta_answer(
-        change_pages(state, RequestKind::RestoreCrops, document_id,
-                     [&](auto& document) { pages::restore_crops(document, crops); }));
+    return meta_answer(change_pages(state, RequestKind::RestoreCrops, arguments,
+                                    pages::restore_crops, Key{"crops", list_of(read_crop)}));
 }
 
 Answer extract_pages(AppState& state, const Arguments& arguments) {

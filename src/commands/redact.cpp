@@ -1,10 +1,7 @@
-#include "app_state.h"
-#include "command.h"
-#include "document_change.h"
+#include "document_requests.h"
 #include "redact/apply.h"
 #include "redact/hidden/removal.h"
 #include "redact/marks/marks.h"
-#include "redact/marks/obstacles.h"
 #include "redact/repeated_words.h"
 #include "redact/search/search.h"
 #include "redact/search/word.h"
@@ -18,10 +15,10 @@ using redact::Marks;
 
 namespace {
 
-template <typename Work>
-Answer marks_answer(AppState& state, RequestKind kind, const Arguments& arguments, Work work) {
-    return list_answer(state.engine.request(kind, arguments.text("documentId"), work),
-                       redact::write_mark);
+template <typename Work, typename... Reads>
+Answer marks_answer(AppState& state, RequestKind kind, const Arguments& arguments, const Work& work,
+                    const Key<Reads>&... keys) {
+    return list_answer(ask_document(state, kind, arguments, work, keys...), redact::write_mark);
 }
 
 // Without a choice: everything that is found and can be removed.
@@ -53,17 +50,13 @@ Answer add_redact_mark(AppState& state, const Arguments& arguments) {
 }
 
 Answer add_redact_page_marks(AppState& state, const Arguments& arguments) {
-    const auto pages = arguments.page_indices("pages");
-    return marks_answer(
-        state, RequestKind::AddRedactPageMarks, arguments,
-        [&](EngineDocument& document) { return redact::add_page_marks(document, pages); });
+    return marks_answer(state, RequestKind::AddRedactPageMarks, arguments, redact::add_page_marks,
+                        Key{"pages", list_of(read_u16)});
 }
 
 Answer add_redact_marks(AppState& state, const Arguments& arguments) {
-    const auto areas = arguments.read("marks", redact::read_areas);
-    return marks_answer(
-        state, RequestKind::AddRedactMarks, arguments,
-        [&](EngineDocument& document) { return redact::add_marks(document, areas); });
+    return marks_answer(state, RequestKind::AddRedactMarks, arguments, redact::add_marks,
+                        Key{"marks", redact::read_areas});
 }
 
 Answer list_redact_marks(AppState& state, const Arguments& arguments) {
@@ -73,10 +66,8 @@ Answer list_redact_marks(AppState& state, const Arguments& arguments) {
 }
 
 Answer delete_redact_mark(AppState& state, const Arguments& arguments) {
-    const std::string id = arguments.text("markId");
-    return marks_answer(
-        state, RequestKind::DeleteRedactMark, arguments,
-        [&](EngineDocument& document) { return redact::delete_mark(document, id); });
+    return marks_answer(state, RequestKind::DeleteRedactMark, arguments, redact::delete_mark,
+                        Key{"markId", read_text});
 }
 
 Answer clear_redact_marks(AppState& state, const Arguments& arguments) {

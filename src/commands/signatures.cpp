@@ -1,3 +1,5 @@
+#include <nlohmann/json.hpp>
+
 #include "base/app_error.h"
 #include "base/file.h"
 #include "base/system_text.h"
@@ -7,17 +9,98 @@
 #include "pdf/handlers/opening.h"
 #include "pdf/handlers/signed_look.h"
 #include "pdf/handlers/signed_pages.h"
+#include "portal_signing/preflight.h"
 #include "sign/preflight_facts.h"
 #include "sign/sign_pdf.h"
 #include "sign/signature_card.h"
 #include "sign/signature_summaries.h"
 #include "sign/signature_widgets.h"
 #include "sign/validation.h"
-#include "signing_arguments.h"
 
 namespace orvan::commands {
 
 namespace {
+
+bool is_visible(const std::string& appearance) {
+    constexpr std::string_view visible = "visible";
+    return std::ranges::equal(appearance, visible, [](unsigned char a, char b) {
+        return (a >= 'A' && a <= 'Z' ? a - 'A' + 'a' : a) == b;
+    });
+}
+
+// Where the value stands, so that it can be wiped. Null when there is none.
+nlohmann::json* find_pin(nlohmann::json& request, std::size_t place) {
+    if (request.is_object()) return request.contains("pin") ? &request["pin"] : nullptr;
+    return place < request.size() ? &request[place] : nullptr;
+}
+
+template <typename Read>
+auto read_with_default(const Record& record, const char* member, Read read,
+                       decltype(read(nlohmann::json())) otherwise) {
+    return read_unless_null(record.with_default(member), read).value_or(otherwise);
+}
+
+sign::SignRequest read_sign_members(const Record& record) {
+    sign::SignRequest request;
+    request.document_id = read_text(record.required("documentId"));
+    request.certificate_id = read_text(record.required("certificateId"));
+    request.profile = read_with_default(record, "profile", portal_signing::read_signing_profile,
+                                        portal_signing::SigningProfile::Standard);
+    request.apr_lock = read_with_default(record, "aprLock", portal_signing::read_apr_lock_mode,
+                                         portal_signing::AprLockMode::NotApplicable);
+    request.preflight_id = record.optional_text("preflightId");
+    request.visible = is_visible(read_text(record.required("appearance")));
+    request.rect = read_unless_null(record.optional("rect"), portal_signing::read_signature_rect);
+    request.reason = record.optional_text("reason");
+    request.location = record.optional_text("location");
+    request.contact_info = record.optional_text("contactInfo");
+    request.signer_name = record.optional_text("signerName");
+    request.output_path = read_path(record.required("outputPath"));
+    if (const nlohmann::json& language = record.with_default("language"); !language.is_null()) {
+        request.language = read_text(language);
+    }
+    record.optional("pin");  // read_sign_request has taken it
+    request.timestamp = read_with_default(record, "timestamp", read_flag, false);
+    request.tsa_url = read_unless_null(record.with_default("tsaUrl"), read_text);
+    request.embed_ltv = read_with_default(record, "embedLtv", read_flag, true);
+    return request;
+}
+
+sign::SignRequest read_sign_request(nlohmann::json& value) {
+    constexpr std::size_t pin_place = 13;
+    morvel::SecretText secret;
+    nlohmann::json* pin = find_pin(value, pin_place);
+    if (pin != nullptr && !pin->is_discarded()) secret = take_secret(*pin);
+    sign::SignRequest request =
+        read_record(value, "struct SignRequest",
+                    {"documentId", "certificateId", "profile", "aprLock", "preflightId",
+                     "appearance", "rect", "reason", "location", "contactInfo", "signerName",
+                     "outputPath", "language", "pin", "timestamp", "tsaUrl", "embedLtv"},
+                    read_sign_members);
+    request.pin = std::move(secret);
+    return request;
+}
+
+portal_signing::PreflightRequest read_preflight_request(const nlohmann::json& value) {
+    return read_record(
+        value, "struct PreflightRequest",
+        {"documentId", "certificateId", "profile", "rect", "aprLock", "timestamp", "tsaUrl",
+         "digitizedOriginalAttestation"},
+        [](const Record& record) {
+            portal_signing::PreflightRequest request;
+            request.document_id = read_text(record.required("documentId"));
+            request.certificate_id = read_text(record.required("certificateId"));
+            request.profile = portal_signing::read_signing_profile(record.required("profile"));
+            request.rect =
+                read_unless_null(record.optional("rect"), portal_signing::read_signature_rect);
+            request.apr_lock = portal_signing::read_apr_lock_mode(record.required("aprLock"));
+            request.timestamp = read_with_default(record, "timestamp", read_flag, false);
+            request.tsa_url = read_unless_null(record.with_default("tsaUrl"), read_text);
+            request.digitized_original_attestation =
+                read_with_default(record, "digitizedOriginalAttestation", read_flag, false);
+            return request;
+        });
+}
 
 sign::SignedFile read_signed_file(AppState& state, const std::string& document_id) {
     // What is shown is judged: others may have put another file in its place.

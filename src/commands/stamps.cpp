@@ -1,5 +1,4 @@
-#include "command.h"
-#include "document_change.h"
+#include "document_requests.h"
 #include "stamp_content/header_footers.h"
 #include "stamp_content/watermark.h"
 
@@ -23,20 +22,17 @@ Bytes list_entries(EngineDocument& document) {
 }  // namespace
 
 Answer apply_watermark(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
     const stamp_content::Watermark watermark = stamp_content::prepare_watermark(
         arguments.read("spec", stamp_content::read_watermark_spec));
-    return change_answer(state.engine.change_soon(
-        RequestKind::ApplyWatermark, document_id,
-        [&](EngineDocument& document) { stamp_content::apply_watermark(document, watermark); }));
+    return change_answer(
+        change_soon(state, RequestKind::ApplyWatermark, arguments,
+                    [&](auto& document) { stamp_content::apply_watermark(document, watermark); }));
 }
 
 Answer apply_header_footer(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
-    const auto spec = arguments.read("spec", stamp_content::read_header_footer_spec);
-    return change_answer(state.engine.change_soon(
-        RequestKind::ApplyHeaderFooter, document_id,
-        [&](EngineDocument& document) { stamp_content::apply_header_footer(document, spec); }));
+    return change_answer(change_soon(state, RequestKind::ApplyHeaderFooter, arguments,
+                                     stamp_content::apply_header_footer,
+                                     Key{"spec", stamp_content::read_header_footer_spec}));
 }
 
 Answer list_header_footers(AppState& state, const Arguments& arguments) {
@@ -47,29 +43,24 @@ Answer list_header_footers(AppState& state, const Arguments& arguments) {
 }
 
 Answer remove_header_footer(AppState& state, const Arguments& arguments) {
-    return change_answer(state.engine.change_soon(RequestKind::RemoveHeaderFooter,
-                                                  arguments.text("documentId"),
-                                                  stamp_content::remove_header_footer));
+    return change_answer(change_soon(state, RequestKind::RemoveHeaderFooter, arguments,
+                                     stamp_content::remove_header_footer));
 }
 
 Answer update_header_footer(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
-    const std::string entry_id = arguments.text("entryId");
-    const auto spec = arguments.read("spec", stamp_content::read_header_footer_spec);
     const bool keeps_date = arguments.optional_flag("keepDate");
-    return change_answer(state.engine.change_soon(
-        RequestKind::UpdateHeaderFooter, document_id, [&](EngineDocument& document) {
-            stamp_content::update_header_footer(document, entry_id, spec, keeps_date);
-        }));
+    const auto update = [&](auto&... values) {
+        stamp_content::update_header_footer(values..., keeps_date);
+    };
+    return change_answer(change_soon(state, RequestKind::UpdateHeaderFooter, arguments, update,
+                                     Key{"entryId", read_text},
+                                     Key{"spec", stamp_content::read_header_footer_spec}));
 }
 
 Answer delete_header_footer(AppState& state, const Arguments& arguments) {
-    const std::string document_id = arguments.text("documentId");
-    const std::string entry_id = arguments.text("entryId");
-    return change_answer(state.engine.change_soon(
-        RequestKind::DeleteHeaderFooter, document_id, [&](EngineDocument& document) {
-            stamp_content::delete_header_footer(document, entry_id);
-        }));
+    return change_answer(change_soon(state, RequestKind::DeleteHeaderFooter, arguments,
+                                     stamp_content::delete_header_footer,
+                                     Key{"entryId", read_text}));
 }
 
 }  // namespace orvan::commands

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "base/app_error.h"
+#include "base/short_reading.h"
 #include "command.h"
 
 namespace orvan::commands {
@@ -20,6 +21,22 @@ Answer run_task(const char* failure, Work work) {
         throw AppError(std::string(failure) + error.what());
     }
     return json_answer(json);
+}
+
+// Pages take along what they draw. Where that is much to read, a copy of the process does it. The
+// object model's words are not for the user, who gets `failure`.
+template <typename Copy, typename... Outputs>
+void copy_pages(AppState& state, const pdf::FileWork& file, Copy copy, Outputs&... outputs) {
+    const auto work = [&] {
+        try {
+            copy();
+        } catch (const AppError&) {
+            throw;
+        } catch (const std::exception&) {
+            throw AppError(file.failure);
+        }
+    };
+    if (!ShortReading::suffices_for(work)) state.engine.work_apart(file, work, outputs...);
 }
 
 // A job that can be cancelled by its number for as long as this object lives.

@@ -74,18 +74,15 @@ void write_place(JsonWriter& json, const pdf::TextBlock& block) {
 }
 
 void write_block(JsonWriter& json, const pdf::TextBlock& block, const FontIds& font_ids) {
-    json.begin_object();
-    json.key("id").value(block.id);
-    json.key("objectIds").list(block.object_ids);
-    json.key("bbox");
-    write_norm_rect(json, block.bbox);
+    json.begin_object().members(
+        {{"id", block.id}, {"objectIds", block.object_ids}, {"bbox", block.bbox, write_norm_rect}});
     json.key("runs").begin_array();
     for (std::size_t i = 0; i < block.runs.size(); ++i)
         write_run(json, block.runs[i], block.object_ids[i], font_ids);
-    json.end_array();
-    json.key("editable").value(!pdf::is_of_annotation(block));  // as far as is known before trying
-    json.key("overImage").value(block.over_image);
-    json.key("direction").value(block.right_to_left ? "rtl" : "ltr");
+    json.end_array().members(
+        {{"editable", !pdf::is_of_annotation(block)},  // as far as is known before trying
+         {"overImage", block.over_image},
+         {"direction", block.right_to_left ? "rtl" : "ltr"}});
 }
 
 // Who keeps drawings beside the document gives them along, and learns where they belong now.

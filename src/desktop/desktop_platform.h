@@ -3,7 +3,6 @@
 #include <filesystem>
 #include <string>
 
-#include "clipboard.h"
 #include "page_capture.h"
 #include "platform/platform.h"
 
@@ -27,7 +26,7 @@ class DesktopPlatform : public platform::Platform {
 
     bool is_default_pdf_application() override;
     int set_default_pdf_application() override;
-    std::optional<Bytes> clipboard_picture() override { return read_clipboard_picture(); }
+    std::optional<Bytes> clipboard_picture() override;
     bool capture_page(const std::string& address, const std::filesystem::path& output,
                       const std::atomic<bool>& cancelled) override {
         return desktop::capture_page(address, output, cancelled);

@@ -12,15 +12,6 @@
 #include "pdfobj/structure/form_fields.h"
 #include "value_format.h"
 
-template <>
-inline constexpr auto orvan::packed_members<orvan::forms::FieldMessage> =
-    std::tuple(&orvan::forms::FieldMessage::field_name, &orvan::forms::FieldMessage::message);
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::forms::ValueChange> = std::tuple(
-    &orvan::forms::ValueChange::affected_pages, &orvan::forms::ValueChange::refusal,
-    &orvan::forms::ValueChange::not_calculated, &orvan::forms::ValueChange::shortcomings);
-
 namespace orvan::forms {
 
 using pdf::RequestKind;

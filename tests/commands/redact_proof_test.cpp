@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "redact/proof/changed_pages.h"
+#include "redact/proof/proof.h"
 #include "support/pdf_builder.h"
 
 namespace orvan::redact {

@@ -1,13 +1,13 @@
 #include <map>
 #include <set>
 
+#include "finding.h"
 #include "findings.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/outline.h"
 #include "pdfobj/structure/widgets.h"
-#include "wording.h"
 
 namespace orvan::redact {
 

@@ -1,11 +1,11 @@
 #include <algorithm>
 
+#include "finding.h"
 #include "findings.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/field_tree.h"
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/structure/widgets.h"
-#include "wording.h"
 
 namespace orvan::redact {
 

@@ -5,6 +5,7 @@
 #include "base/numbers.h"
 #include "base/unicode.h"
 #include "entry_removal.h"
+#include "finding.h"
 #include "findings.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
@@ -15,13 +16,23 @@
 #include "pictures.h"
 #include "redact/traces/attached_files.h"
 #include "redact/traces/metadata_packet.h"
-#include "wording.h"
 
 namespace orvan::redact {
 
 namespace {
 
 using pdfobj::entry_of;
+
+template <typename Visit>
+void for_each_description(const pdfobj::Document& document, const Visit& visit) {
+    for_each_dictionary(document, [&](QPDFObjectHandle dictionary) {
+        const bool is_element = dictionary.getKey("/S").isName() && dictionary.hasKey("/P");
+        for (const char* key : {"/Alt", "/ActualText", "/E"}) {
+            const bool may_describe = is_element || std::string_view(key) == "/Alt";
+            if (may_describe && dictionary.getKey(key).isString()) visit(dictionary, key);
+        }
+    });
+}
 
 class MetadataLines {
   public:
@@ -202,6 +213,22 @@ HiddenDataFinding find_search_index(const pdfobj::Document& document) {
         ". OrvanPDF cannot confirm any of these IS a search index — they are the carriers one is "
         "stored in, and are also where producers keep ordinary private data. Any file listed here "
         "is also counted under attachments.");
+}
+
+std::optional<HiddenDataFinding> find_descriptions(const pdfobj::Document& document) {
+    std::vector<std::string> texts;
+    for_each_description(document, [&](QPDFObjectHandle dictionary, const char* key) {
+        if (const auto text = readable_text(dictionary.getKey(key)))
+            texts.push_back(quoted(shortened(*text)));
+    });
+    if (texts.empty()) return std::nullopt;
+    return found_items(HiddenDataCategory::Descriptions, texts, "description", "descriptions",
+                       ". Programs that read the document out say them in place of pictures.");
+}
+
+void remove_descriptions(const pdfobj::Document& document) {
+    for_each_description(
+        document, [](QPDFObjectHandle dictionary, const char* key) { dictionary.removeKey(key); });
 }
 
 }  // namespace orvan::redact

@@ -6,12 +6,12 @@
 #include <unordered_set>
 
 #include "base/word_list.h"
+#include "finding.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
-#include "wording.h"
 
 namespace orvan::redact {
 

@@ -1,10 +1,10 @@
 #include <cmath>
 
+#include "finding.h"
 #include "findings.h"
 #include "layers.h"
 #include "pdfobj/page_tree.h"
 #include "pictures.h"
-#include "wording.h"
 
 namespace orvan::redact {
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "finding.h"
 #include "pdf/page_content.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
-#include "wording.h"
 
 namespace orvan::redact {
 
@@ -82,8 +82,8 @@ PageSurvey PageSurveyor::survey(QPDFObjectHandle page, std::size_t index) {
     const PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
     PageSurvey survey;
     survey.own = invisible_texts(painting);
-    survey.is_scan = survey.own.count > 0 &&
-                     pdf::walk_page_objects(document_.load_page(index)).is_scan();
+    survey.is_scan =
+        survey.own.count > 0 && pdf::walk_page_objects(document_.load_page(index)).is_scan();
     survey.is_whole = content.whole && painting.is_whole;
     if (const std::optional<Rect> crop = crop_of(page)) {
         survey.exceeds_crop = exceeds(painting, *crop);

@@ -3,19 +3,24 @@
 #include <algorithm>
 #include <set>
 
+#include "annotation_census.h"
 #include "base/app_error.h"
 #include "earlier_versions.h"
 #include "entry_removal.h"
 #include "findings.h"
-#include "flattening.h"
-#include "layer_removal.h"
+#include "layers.h"
 #include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/amendment.h"
+#include "pdfobj/appearances/shown.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/destinations.h"
 #include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/field_tree.h"
+#include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/outline.h"
+#include "pdfobj/structure/page_annotations.h"
 #include "pictures.h"
 #include "redact/marks/marked_annotations.h"
 #include "redact/traces/private_copies.h"
@@ -26,7 +31,49 @@ namespace orvan::redact {
 namespace {
 
 using pdf::EngineDocument;
+using pdfobj::entry_of;
 using Category = HiddenDataCategory;
+
+std::string add_to_resources(QPDFObjectHandle page, QPDFObjectHandle form) {
+    const pdfobj::ObjectId id = pdfobj::id_of(form);
+    const std::string name =
+        "/OrvanFlat" + std::to_string(id.number) + '_' + std::to_string(id.generation);
+    QPDFObjectHandle resources = pdfobj::inherited(page, "/Resources");
+    if (!resources.isDictionary()) resources = pdfobj::dictionary_in(page, "/Resources");
+    pdfobj::dictionary_in(resources, "/XObject").replaceKey(name, form);
+    return name;
+}
+
+// Paints what the fields of the form show into the pages, and takes the form away with all values
+// and scripts. What can't be drawn goes without a trace.
+void flatten_form(const pdfobj::Document& document) {
+    pdfobj::state_parents(document);
+    pdfobj::ObjectSet unseen;
+    for (const QPDFObjectHandle& layer : hidden_layers(document))
+        unseen.insert(pdfobj::id_of(layer));
+    pdfobj::PageStamps stamps(document);
+    pdfobj::ObjectSet removed;
+    for (QPDFObjectHandle& page : pdfobj::read_pages(document)) {
+        std::string content;
+        for (const auto& [position, widget] : pdfobj::page_annot_refs(page)) {
+            if (kind_of(widget) != AnnotationKind::Widget) continue;
+            removed.insert(pdfobj::id_of(widget));
+            const auto shown = pdfobj::shown_appearance(widget);
+            if (shown && !unseen.contains(pdfobj::id_of(pdfobj::entry_of(widget, "/OC"))))
+                content += pdfobj::drawing_of(*shown, add_to_resources(page, shown->form));
+        }
+        if (!content.empty()) stamps.append(page, content);
+    }
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
+        pdfobj::remove_annots_from_page(page, removed);
+    // Buttons elsewhere may still name fields, and these hold what was filled in.
+    QPDFObjectHandle form = entry_of(document.catalog(), "/AcroForm");
+    for (const pdfobj::FieldNode& field : pdfobj::read_field_tree(entry_of(form, "/Fields")))
+        removed.insert(pdfobj::id_of(field.object));
+    removed.erase(pdfobj::ObjectId());  // fields that are no objects of their own
+    pdfobj::erase_objects(document, removed);
+    document.catalog().removeKey("/AcroForm");
+}
 
 constexpr const char* reading_failure = "Could not read the document.";
 

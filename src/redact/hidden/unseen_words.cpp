@@ -8,11 +8,11 @@
 #include "base/app_error.h"
 #include "base/parallel.h"
 #include "base/unicode.h"
+#include "finding.h"
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/search/line_rects.h"
 #include "pdf/text/search/matching.h"
 #include "redact/reading/page_picture.h"
-#include "wording.h"
 
 namespace orvan::redact {
 

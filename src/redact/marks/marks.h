@@ -1,7 +1,11 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
+#include <string>
+#include <vector>
 
+#include "pdf/engine.h"
 #include "pdf/engine_document.h"
 
 namespace orvan::redact {
@@ -33,5 +37,18 @@ Marks add_page_marks(pdf::EngineDocument& document, std::vector<std::uint16_t> p
 Marks delete_mark(pdf::EngineDocument& document, const std::string& id);
 // Those of one page, or all.
 Marks clear_marks(pdf::EngineDocument& document, std::optional<std::uint16_t> page);
+
+// An annotation or form field that crosses the edge of a mark, so that nothing can be blacked out.
+struct Obstacle {
+    std::uint16_t page = 0;
+    NormRect rect;       // of the visible box as displayed, as marks are
+    std::string kind;    // "Link", as the file has it
+    bool can_go = true;  // a signature field can't
+};
+
+std::vector<Obstacle> find_obstacles(pdf::Engine& engine, const std::string& document_id);
+
+// Deletes all that can go, with what answers them. Inside a changing request.
+void delete_obstacles(pdf::EngineDocument& document);
 
 }  // namespace orvan::redact

@@ -5,7 +5,6 @@
 
 #include "date_expression.h"
 #include "digit_runs.h"
-#include "further_phones.h"
 #include "number_names.h"
 #include "numbers.h"
 #include "pattern_checks.h"

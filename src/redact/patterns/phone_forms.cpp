@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <string>
 #include <vector>
 
 #include "digit_runs.h"
@@ -11,6 +12,23 @@
 namespace orvan::redact {
 
 namespace {
+
+// How many bytes of `next` are written as the phone number ends: "-85" behind "555 01 84".
+std::size_t length_of_other_end(std::string_view phone, std::string_view next) {
+    constexpr std::size_t fewest_digits = 6, longest_extension = 5;
+    for (std::size_t at = 1; at < phone.size(); ++at) {
+        std::string end = form_of(phone.substr(at));
+        const bool is_extension =
+            !is_digit(end[0]) && end.find_last_not_of('0') == 0 && end.size() <= longest_extension;
+        const bool is_number =
+            is_digit(end[0]) && !is_digit(phone[at - 1]) && count_digits(end) >= fewest_digits;
+        if (is_extension) end[0] = '-';
+        const bool goes_on = end.size() < next.size() && is_digit(next[end.size()]);
+        if ((is_extension || is_number) && !goes_on && form_of(next.substr(0, end.size())) == end)
+            return end.size();
+    }
+    return 0;
+}
 
 // Whatever stands between its groups, a number that is dialled from its begin has few of a single
 // digit: of the area ("06 1 234 56 78", "(0 30) 1 23 45 67") and of an extension ("0221 12345-0").
@@ -177,6 +195,35 @@ bool counts_up(std::string_view number) {
     const std::vector<std::uint32_t> values = digit_runs(number).values;
     const auto is_other = [](std::uint32_t one, std::uint32_t next) { return next != one + 1; };
     return values.size() > 1 && std::ranges::adjacent_find(values, is_other) == values.end();
+}
+
+void add_further_phones(std::string_view text, std::vector<PatternMatch>& phones) {
+    static const Expression extension(
+        R"((?i)\A,? ?(?:ext\.?|extension|x|durchwahl|dw\.?|poste|interno|int\.|lokal|lok\.) ?)"
+        R"(\d{1,5}(?!\d))");
+    static const Expression joint(
+        R"((?i)\A ?(?:[,/]|bis|do|to|a|und|oder|and|or|i|ili|et|ou|e|o)(?: ?(?:Tele)?fax:?)? ?)"
+        R"((?=-?\d))");
+    std::string line(text);
+    std::ranges::replace_if(
+        line, [](char c) { return c >= '\n' && c <= '\f'; }, ' ');
+    const std::string_view plain = line;
+    const auto is_free = [&](const PatternMatch& place) {
+        return std::ranges::none_of(phones, [&](const PatternMatch& phone) {
+            return phone.begin < place.end && place.begin < phone.end;
+        });
+    };
+    for (std::size_t i = 0; i < phones.size(); ++i) {
+        const PatternMatch phone = phones[i];
+        const std::string_view behind = plain.substr(phone.end);
+        const PatternMatch own{phone.end, phone.end + extension.find(behind, 0).end};
+        if (is_free(own)) phones[i].end = own.end;
+        const std::size_t begin = joint.find(behind, 0).end;
+        const std::size_t length = length_of_other_end(
+            plain.substr(phone.begin, phone.end - phone.begin), behind.substr(begin));
+        const PatternMatch further{phone.end + begin, phone.end + begin + length};
+        if (begin > 0 && length > 0 && is_free(further)) phones.push_back(further);
+    }
 }
 
 }  // namespace orvan::redact

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <cstddef>
+#include <vector>
+
 #include "pdf/pdfium_document.h"
+#include "pdfobj/document.h"
 #include "pdfobj/structure/object_set.h"
 #include "redact/marks/marked_page.h"
 
@@ -19,5 +23,10 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
 // the process.
 void require_same_letters(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
                           const std::vector<std::size_t>& pages);
+
+// The pages whose letters may stand otherwise than before, as far as the files tell: something that
+// they are drawn from, such as a font, is not the same any more. Both have the same pages.
+std::vector<std::size_t> pages_with_changes(const pdfobj::Document& before,
+                                            const pdfobj::Document& after);
 
 }  // namespace orvan::redact

@@ -4,9 +4,8 @@
 #include <set>
 
 #include "base/word_list.h"
-#include "content_notes.h"
+#include "content_texts.h"
 #include "form_names.h"
-#include "layer_texts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
@@ -19,7 +18,6 @@
 #include "redact/cutting/content_traces.h"
 #include "redact/traces/metadata_packet.h"
 #include "redact/traces/private_copies.h"
-#include "redact/traces/unshown_drawings.h"
 #include "redact/words/text_readings.h"
 
 namespace orvan::redact {

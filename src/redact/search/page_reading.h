@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "page_lines.h"
+#include "pdf/text/page_text_layout.h"
+#include "redact/patterns/patterns.h"
 
 namespace orvan::redact {
 
@@ -81,5 +83,8 @@ class PageReading {
     std::vector<std::pair<std::size_t, std::size_t>>
         places_;  // of lines: the text, the begin there
 };
+
+// The nearest words above it and on its left.
+TableHeadings headings_of(const pdf::PageTextLayout& page, const pdf::TextBlock& text);
 
 }  // namespace orvan::redact

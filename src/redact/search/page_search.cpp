@@ -11,7 +11,6 @@
 #include "page_reading.h"
 #include "pdf/text/letters/folding.h"
 #include "redact/patterns/broken_addresses.h"
-#include "table_headings.h"
 
 namespace orvan::redact {
 

@@ -1,8 +1,11 @@
-#include "layer_texts.h"
+#include "content_texts.h"
 
 #include <algorithm>
 #include <set>
 
+#include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
+#include "pdfobj/text_string.h"
 #include "base/unicode.h"
 #include "pdf/drawn_fonts.h"
 #include "pdfobj/page_tree.h"
@@ -20,11 +23,11 @@ namespace {
 
 using pdfobj::PagePainting;
 using pdfobj::PaintedText;
-using VisitWord = std::function<std::optional<std::string>(const std::string&)>;
+using Visit = std::function<std::optional<std::string>(const std::string&)>;
 
 class HiddenTexts {
   public:
-    HiddenTexts(const pdfobj::Document& document, const VisitWord& visit)
+    HiddenTexts(const pdfobj::Document& document, const Visit& visit)
         : shown_(document), fonts_(pdf::drawn_letters), visit_(visit) {}
 
     // The content of a page or form without these words; none when it has none. `holder` has its
@@ -95,12 +98,77 @@ class HiddenTexts {
 
     const pdfobj::ShownLayers shown_;
     pdfobj::FontTable fonts_;
-    const VisitWord& visit_;
+    const Visit& visit_;
+};
+
+class Notes {
+  public:
+    Notes(std::string_view content, const Visit& visit) : content_(content), visit_(visit) {}
+
+    std::optional<std::string> changed() {
+        pdfobj::for_each_operation(content_, [this](const pdfobj::Operation& operation) {
+            read_comment(operation.begin);
+            if (operation.name == "BDC" || operation.name == "DP") read_properties(operation);
+            seen_ = operation.end;
+            return true;
+        });
+        read_comment(content_.size());
+        if (copied_ == 0) return std::nullopt;
+        return out_ + std::string(content_.substr(copied_));
+    }
+
+  private:
+    // What stands between two operations.
+    void read_comment(std::size_t end) {
+        const std::string_view comment = content_.substr(seen_, end - seen_);
+        if (comment.find('%') != comment.npos && says_word(comment)) replace(seen_, end, "\n");
+    }
+
+    void read_properties(const pdfobj::Operation& operation) {
+        const auto& operands = operation.operands;
+        if (operands.size() < 2 || !operands.back().starts_with("<<")) return;
+        // Keys and values stand in a row, as in an array.
+        const std::string entries = "[" + std::string(operands.back().substr(2));
+        std::string remaining;
+        bool is_changed = false;
+        for (const std::string_view entry : pdfobj::array_elements(entries)) {
+            const bool is_text = entry[0] == '(' || (entry[0] == '<' && !entry.starts_with("<<"));
+            const bool goes = is_text && says_word(pdfobj::string_operand(entry));
+            is_changed |= goes;
+            remaining += goes ? "()" : std::string(entry) + ' ';
+        }
+        if (!is_changed) return;
+        replace(operation.begin, operation.end,
+                std::string(operands[0]) + "<<" + remaining + ">>" + std::string(operation.name));
+    }
+
+    bool says_word(std::string_view text) const {
+        return visit_(pdfobj::decode_text(std::string(text))).has_value();
+    }
+
+    void replace(std::size_t begin, std::size_t end, const std::string& text) {
+        out_ += std::string(content_.substr(copied_, begin - copied_)) + text;
+        copied_ = end;
+    }
+
+    std::string_view content_;
+    const Visit& visit_;
+    std::string out_;
+    std::size_t copied_ = 0;
+    std::size_t seen_ = 0;
 };
 
 }  // namespace
 
-void visit_hidden_layers(const pdfobj::Document& document, const VisitWord& visit) {
+std::optional<std::string> changed_notes(std::string_view content, const Visit& visit) {
+    // Most contents have none, and this saves reading them.
+    if (content.find("<<") == content.npos && content.find('%') == content.npos) {
+        return std::nullopt;
+    }
+    return Notes(content, visit).changed();
+}
+
+void visit_hidden_layers(const pdfobj::Document& document, const Visit& visit) {
     if (!document.catalog().hasKey("/OCProperties")) return;
     HiddenTexts texts(document, visit);
     for (const QPDFObjectHandle& page : pdfobj::read_pages(document)) {
