@@ -168,7 +168,7 @@ std::vector<pdf::PageSize> lay_drawings_into(pdf::Engine& engine, const std::str
 void open_annotated_copy(pdf::Engine& engine, const std::string& document_id,
                          const std::vector<AnnotationInput>& drawings, const std::string& copy_id) {
     const SharedBytes contents = annotated_contents(engine, document_id, drawings);
-    engine.request_table(pdf::RequestKind::LoadDocument, [&](pdf::DocumentTable& documents) {
+    engine.request_table([&](pdf::DocumentTable& documents) {
         const auto original = documents.find(document_id);
         if (original == documents.end()) throw AppError(AppError::DocumentNotFound);
         documents.insert_or_assign(copy_id, original->second->with_contents(contents));

@@ -44,7 +44,7 @@ std::map<std::size_t, pdf::PageTextLayout> read_typed_texts(
     const std::vector<AnnotationInput>& drawings) {
     std::vector<AnnotationInput> typed;
     std::map<std::size_t, pdf::PageSize> sizes;
-    engine.request(pdf::RequestKind::FindText, document_id, [&](pdf::EngineDocument& document) {
+    engine.request(pdf::RequestKind::ReadDocument, document_id, [&](pdf::EngineDocument& document) {
         for (const AnnotationInput& drawing : drawings) {
             const auto size = document.pdfium().page_size(drawing.page);
             if (drawing.kind != "text" || !size) continue;

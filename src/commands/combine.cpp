@@ -164,7 +164,6 @@ Answer combine_documents(AppState& state, const Arguments& arguments) {
     const CombineRequest request = arguments.read("request", read_combine_request);
     if (request.pages.size() > most_pages) throw AppError(too_many_pages);
     Sources sources = state.engine.request_table(
-        pdf::RequestKind::CombineDocuments,
         [&](pdf::DocumentTable& documents) { return find_sources(documents, request.pages); });
     std::size_t size = 0;
     for (const SharedBytes& source : sources.files)

@@ -85,21 +85,21 @@ CommentMutation read_mutation(const nlohmann::json& value) {
 Answer list_comments(AppState& state, const Arguments& arguments) {
     return written_answer(
         write_summary<Reader::Anybody>,
-        ask_document(state, RequestKind::ListComments, arguments, annotate::list_comments));
+        ask_document(state, RequestKind::ReadDocument, arguments, annotate::list_comments));
 }
 
 // What of the comments and drawings in a document can be selected. Answers as list_comments does.
 Answer list_markup(AppState& state, const Arguments& arguments) {
     const auto list = [](auto& document) { return annotate::list_markup(document); };
     return written_answer(write_summary<Reader::Window>,
-                          ask_document(state, RequestKind::ListComments, arguments, list));
+                          ask_document(state, RequestKind::ReadDocument, arguments, list));
 }
 
 // The same as somebody has signed it: what is new or changed since bears any name that others like.
 Answer list_signed_markup(AppState& state, const Arguments& arguments) {
     return written_answer(
         write_summary<Reader::Window>,
-        ask_document(state, RequestKind::ListComments, arguments, annotate::list_signed_markup,
+        ask_document(state, RequestKind::ReadDocument, arguments, annotate::list_signed_markup,
                      Key{"signedLength", read_u64}));
 }
 
@@ -107,7 +107,7 @@ Answer mutate_comments(AppState& state, const Arguments& arguments) {
     const CommentMutation mutation = arguments.read("op", read_mutation);
     std::vector<CommentThread> threads;
     const DocumentChange change = change_document(
-        state, RequestKind::MutateComments, arguments,
+        state, RequestKind::ChangeComments, arguments,
         [&](auto& document) { threads = annotate::mutate_comments(document, mutation); });
     const std::uint16_t page = std::visit([](const auto& op) { return op.page; }, mutation);
     return change_answer(change, {{"affectedPages", std::vector{page}},

@@ -71,7 +71,7 @@ CompressSource read_open_document(AppState& state, const std::string& document_i
         source.password = password;
         return source;
     }
-    state.engine.request(pdf::RequestKind::SnapshotDocument, document_id,
+    state.engine.request(pdf::RequestKind::ReadDocument, document_id,
                          [&](pdf::EngineDocument& document) {
                              if (!document.is_protected()) return;
                              source.readable = document.snapshot();

@@ -167,9 +167,8 @@ Answer list_form_fields(AppState& state, const Arguments& arguments) {
 }
 
 Answer set_form_field_value(AppState& state, const Arguments& arguments) {
-    return change_form(state, RequestKind::SetFormFieldValue, arguments,
-                       forms::set_form_field_value, page_key, widget_key,
-                       Key{"patch", read_form_field_patch});
+    return change_form(state, RequestKind::FillForm, arguments, forms::set_form_field_value,
+                       page_key, widget_key, Key{"patch", read_form_field_patch});
 }
 
 Answer commit_and_recompute(AppState& state, const Arguments& arguments) {
@@ -191,7 +190,7 @@ Answer set_form_scripts_enabled(AppState& state, const Arguments& arguments) {
 }
 
 Answer reset_form_fields(AppState& state, const Arguments& arguments) {
-    return change_form(state, RequestKind::ResetFormFields, arguments, forms::reset_form);
+    return change_form(state, RequestKind::FillForm, arguments, forms::reset_form);
 }
 
 Answer typed_field(AppState& state, const Arguments& arguments) {
@@ -204,42 +203,42 @@ Answer typed_field(AppState& state, const Arguments& arguments) {
 }
 
 Answer create_form_field(AppState& state, const Arguments& arguments) {
-    return change_form(state, RequestKind::CreateFormField, arguments, forms::create_form_field,
-                       page_key, Key{"rect", read_norm_rect}, Key{"kind", read_form_field_kind},
+    return change_form(state, RequestKind::MakeForm, arguments, forms::create_form_field, page_key,
+                       Key{"rect", read_norm_rect}, Key{"kind", read_form_field_kind},
                        Key{"opts", read_create_opts});
 }
 
 Answer update_form_field(AppState& state, const Arguments& arguments) {
-    return change_form(state, RequestKind::UpdateFormField, arguments, forms::update_form_field,
-                       page_key, widget_key, Key{"props", read_form_field_props_patch});
+    return change_form(state, RequestKind::MakeForm, arguments, forms::update_form_field, page_key,
+                       widget_key, Key{"props", read_form_field_props_patch});
 }
 
 Answer move_form_field(AppState& state, const Arguments& arguments) {
     const forms::FormFieldMove move{.page = arguments.page_index("page"),
                                     .annot_index = arguments.unsigned_number("annotIndex"),
                                     .rect = arguments.read("rect", read_norm_rect)};
-    return change_form(state, RequestKind::MoveFormField, arguments,
+    return change_form(state, RequestKind::MakeForm, arguments,
                        [&](auto& document) { return forms::move_form_fields(document, {move}); });
 }
 
 Answer batch_move_form_fields(AppState& state, const Arguments& arguments) {
-    return change_form(state, RequestKind::BatchMoveFormFields, arguments, forms::move_form_fields,
+    return change_form(state, RequestKind::MakeForm, arguments, forms::move_form_fields,
                        Key{"moves", list_of(read_form_field_move)});
 }
 
 Answer set_form_tab_order(AppState& state, const Arguments& arguments) {
-    return change_form(state, RequestKind::SetFormTabOrder, arguments, forms::set_form_tab_order,
-                       page_key, Key{"mode", read_tab_order_mode});
+    return change_form(state, RequestKind::MakeForm, arguments, forms::set_form_tab_order, page_key,
+                       Key{"mode", read_tab_order_mode});
 }
 
 Answer delete_form_field(AppState& state, const Arguments& arguments) {
-    return change_form(state, RequestKind::DeleteFormField, arguments, forms::delete_form_field,
-                       page_key, widget_key);
+    return change_form(state, RequestKind::MakeForm, arguments, forms::delete_form_field, page_key,
+                       widget_key);
 }
 
 Answer duplicate_form_field(AppState& state, const Arguments& arguments) {
-    return change_form(state, RequestKind::DuplicateFormField, arguments,
-                       forms::duplicate_form_field, page_key, widget_key);
+    return change_form(state, RequestKind::MakeForm, arguments, forms::duplicate_form_field,
+                       page_key, widget_key);
 }
 
 }  // namespace orvan::commands

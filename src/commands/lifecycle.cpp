@@ -109,7 +109,7 @@ Answer document_properties(AppState& state, const Arguments& arguments) {
 }
 
 Answer is_document_dirty(AppState& state, const Arguments& arguments) {
-    return value_answer(ask_document(state, pdf::RequestKind::IsDocumentDirty, arguments,
+    return value_answer(ask_document(state, pdf::RequestKind::ReadDocument, arguments,
                                      &pdf::EngineDocument::has_unsaved_work));
 }
 

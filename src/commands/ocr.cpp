@@ -30,7 +30,7 @@ void write_box(JsonWriter& json, const NormRect& box) {
     json.object({{"x", box.x}, {"y", box.y}, {"w", box.width}, {"h", box.height}});
 }
 
-void write_summary(JsonWriter& json, const ocr::PageSummary& page) {
+void write_page_summary(JsonWriter& json, const ocr::PageSummary& page) {
     json.object({{"page", page.page},
                  {"status", name_of(page.status)},
                  {"wordCount", page.word_count},
@@ -85,7 +85,7 @@ ocr::Correction read_ocr_correction(const nlohmann::json& value) {
 void write_ocr_result(JsonWriter& json, const ocr::RunResult& result) {
     json.object({{"meta", result.sizes, write_document_meta},
                  {"undoSnapshot", result.snapshot},
-                 {"pages", result.pages, write_summary},
+                 {"pages", result.pages, write_page_summary},
                  {"suspects", result.suspects, write_suspect},
                  {"cancelled", result.is_cancelled}});
 }
@@ -210,7 +210,7 @@ Answer apply_ocr_corrections(AppState& state, const Arguments& arguments) {
     const auto corrections = arguments.list("corrections", read_ocr_correction);
     if (corrections.empty()) throw AppError("No corrections were provided.");
     return change_answer(state.engine.change_apart(
-        pdf::RequestKind::ApplyOcrCorrections, document_id,
+        pdf::RequestKind::ChangeContents, document_id,
         [&](pdf::EngineDocument& document) { ocr::correct_words(document, corrections); }));
 }
 

@@ -169,8 +169,9 @@ void write_or_fail(const char* failure, Write write) {
 }  // namespace
 
 Answer rotate_pages(AppState& state, const Arguments& arguments) {
-    return meta_answer(change_pages(state, RequestKind::RotatePages, arguments, pages::rotate_pages,
-                                    Key{"indices", list_of(read_u16)}, Key{"delta", read_i32}));
+    return meta_answer(change_pages(state, RequestKind::ArrangePages, arguments,
+                                    pages::rotate_pages, Key{"indices", list_of(read_u16)},
+                                    Key{"delta", read_i32}));
 }
 
 Answer delete_pages(AppState& state, const Arguments& arguments) {
@@ -178,7 +179,7 @@ Answer delete_pages(AppState& state, const Arguments& arguments) {
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     std::vector<pages::RemovedPage> removed;
     const PageSizes pages = rearrange(
-        state, RequestKind::DeletePages, document_id,
+        state, RequestKind::ArrangePages, document_id,
         [&](auto& document) { removed = pages::delete_pages(document, indices); }, removed);
     return object_answer(
         {{"removed", removed, write_removed_page}, {"meta", pages, write_document_meta}});
@@ -189,19 +190,19 @@ Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
     const auto insert = [&](auto& document, std::uint16_t at_index) {
         pages::insert_pages(document, at_index, file, stamp_content::take_header_footers_along);
     };
-    return meta_answer(change_soon(state, RequestKind::InsertPagesFromBytes, arguments, insert,
-                                   Key{"atIndex", read_u16})
-                           .pages);
+    return meta_answer(
+        change_soon(state, RequestKind::ArrangePages, arguments, insert, Key{"atIndex", read_u16})
+            .pages);
 }
 
 Answer move_pages(AppState& state, const Arguments& arguments) {
-    return meta_answer(change_soon(state, RequestKind::MovePages, arguments, pages::move_pages,
+    return meta_answer(change_soon(state, RequestKind::ArrangePages, arguments, pages::move_pages,
                                    Key{"newOrder", list_of(read_u16)})
                            .pages);
 }
 
 Answer insert_blank_page(AppState& state, const Arguments& arguments) {
-    return meta_answer(change_soon(state, RequestKind::InsertBlankPage, arguments,
+    return meta_answer(change_soon(state, RequestKind::ArrangePages, arguments,
                                    pages::insert_blank_page, Key{"atIndex", read_u16},
                                    Key{"widthPts", read_f32}, Key{"heightPts", read_f32})
                            .pages);
@@ -213,7 +214,7 @@ Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const pdf::TakenFile source = read_new_pages(state, arguments.path("path"));
     pages::Insertion inserted;
     const PageSizes pages = rearrange(
-        state, RequestKind::InsertPagesFromFile, document_id,
+        state, RequestKind::ArrangePages, document_id,
         [&](auto& document) {
             inserted = pages::insert_pages(document, at_index, source.readable,
                                            stamp_content::take_header_footers_along);
@@ -230,7 +231,7 @@ Answer duplicate_pages(AppState& state, const Arguments& arguments) {
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     std::vector<std::uint16_t> inserted;
     const PageSizes pages = rearrange(
-        state, RequestKind::DuplicatePages, document_id,
+        state, RequestKind::ArrangePages, document_id,
         [&](auto& document) { inserted = pages::duplicate_pages(document, indices); }, inserted);
     return object_answer({{"insertedIndices", inserted}, {"meta", pages, write_document_meta}});
 }
@@ -242,13 +243,13 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     const std::string path = arguments.path("path");
     // A wrong range is reported without a look at the file.
     state.engine.request(RequestKind::ReadDocument, document_id, [&](EngineDocument& document) {
-        pdf::require_possible(RequestKind::ReplacePages, document);
+        pdf::require_possible(RequestKind::ArrangePages, document);
         pages::check_replaced_range(document, start, count);
     });
     const pdf::TakenFile source = read_new_pages(state, path);
     pages::Replacement replacement;
     const PageSizes pages = rearrange(
-        state, RequestKind::ReplacePages, document_id,
+        state, RequestKind::ArrangePages, document_id,
         [&](auto& document) {
             replacement = pages::replace_pages(document, start, count, source.readable,
                                                stamp_content::take_header_footers_along);
@@ -264,7 +265,7 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
 Answer crop_pages(AppState& state, const Arguments& arguments) {
     std::vector<pages::PriorCrop> previous;
     const PageSizes pages = change_pages(
-        state, RequestKind::CropPages, arguments,
+        state, RequestKind::ChangePages, arguments,
         [&](auto&... values) { previous = pages::crop_pages(values...); },
         Key{"indices", list_of(read_u16)}, Key{"rect", read_norm_rect});
     const auto write_crop = [](JsonWriter& json, const pages::PriorCrop& crop) {
@@ -277,7 +278,7 @@ Answer crop_pages(AppState& state, const Arguments& arguments) {
 }
 
 Answer restore_crops(AppState& state, const Arguments& arguments) {
-    return meta_answer(change_pages(state, RequestKind::RestoreCrops, arguments,
+    return meta_answer(change_pages(state, RequestKind::ChangePages, arguments,
                                     pages::restore_crops, Key{"crops", list_of(read_crop)}));
 }
 
@@ -296,7 +297,7 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
         }
     };
     const PagesToCopy source =
-        read_pages_of(state, RequestKind::ExtractPages, document_id, "extract_pages", check);
+        read_pages_of(state, RequestKind::ReadDocument, document_id, "extract_pages", check);
     Bytes file;
     const auto extract = [&] {
         pdfobj::ExtractOptions options = options_for(source);
@@ -332,7 +333,7 @@ Answer split_document(AppState& state, const Arguments& arguments) {
     const std::string base_name = arguments.path("baseName");
     std::vector<std::vector<std::uint16_t>> parts;
     const PagesToCopy source =
-        read_pages_of(state, RequestKind::SplitDocument, document_id, "split_document",
+        read_pages_of(state, RequestKind::ReadDocument, document_id, "split_document",
                       [&](std::size_t page_count) { parts = split_parts(mode, page_count); });
 
     std::vector<std::string> paths;

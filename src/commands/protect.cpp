@@ -94,7 +94,7 @@ Answer protect_document(AppState& state, const Arguments& arguments) {
     }
     pdf::PdfInfoUpdate info;
     SharedBytes contents = state.engine.request(
-        pdf::RequestKind::SnapshotDocument, document_id, [&](pdf::EngineDocument& document) {
+        pdf::RequestKind::ReadDocument, document_id, [&](pdf::EngineDocument& document) {
             // Encrypting a signed file would break its signatures.
             if (document.has_signatures()) throw AppError(AppError::SignedDocumentReadOnly);
             if (document.is_restricted()) throw AppError(owner_needed);

@@ -26,7 +26,7 @@ Answer remove_hidden_data(AppState& state, const std::string& document_id,
                           const redact::ChosenCategories& chosen) {
     bool has_changed = false;
     DocumentChange change = state.engine.change_apart(
-        RequestKind::RemoveHiddenData, document_id,
+        RequestKind::ChangeContents, document_id,
         [&](EngineDocument& document) {
             pdf::warn_unapplied_redaction_marks(document, document_id, "sanitize");
             has_changed = redact::remove_hidden_data(document, chosen);
@@ -45,35 +45,35 @@ Answer remove_hidden_data(AppState& state, const std::string& document_id,
 Answer add_redact_mark(AppState& state, const Arguments& arguments) {
     const redact::Area area{arguments.page_index("page"), arguments.read("rect", read_norm_rect)};
     return marks_answer(
-        state, RequestKind::AddRedactMark, arguments,
+        state, RequestKind::MarkForRedaction, arguments,
         [&](EngineDocument& document) -> Marks { return redact::add_marks(document, {area}); });
 }
 
 Answer add_redact_page_marks(AppState& state, const Arguments& arguments) {
-    return marks_answer(state, RequestKind::AddRedactPageMarks, arguments, redact::add_page_marks,
+    return marks_answer(state, RequestKind::MarkForRedaction, arguments, redact::add_page_marks,
                         Key{"pages", list_of(read_u16)});
 }
 
 Answer add_redact_marks(AppState& state, const Arguments& arguments) {
-    return marks_answer(state, RequestKind::AddRedactMarks, arguments, redact::add_marks,
+    return marks_answer(state, RequestKind::MarkForRedaction, arguments, redact::add_marks,
                         Key{"marks", redact::read_areas});
 }
 
 Answer list_redact_marks(AppState& state, const Arguments& arguments) {
     return marks_answer(
-        state, RequestKind::ListRedactMarks, arguments,
+        state, RequestKind::ReadDocument, arguments,
         [](EngineDocument& document) -> Marks { return pdf::redaction_marks(document); });
 }
 
 Answer delete_redact_mark(AppState& state, const Arguments& arguments) {
-    return marks_answer(state, RequestKind::DeleteRedactMark, arguments, redact::delete_mark,
+    return marks_answer(state, RequestKind::MarkForRedaction, arguments, redact::delete_mark,
                         Key{"markId", read_text});
 }
 
 Answer clear_redact_marks(AppState& state, const Arguments& arguments) {
     const auto page = arguments.read_optional("page", read_u16);
     return marks_answer(
-        state, RequestKind::ClearRedactMarks, arguments,
+        state, RequestKind::MarkForRedaction, arguments,
         [&](EngineDocument& document) { return redact::clear_marks(document, page); });
 }
 
@@ -82,7 +82,7 @@ Answer apply_redactions(AppState& state, const Arguments& arguments) {
     const auto areas = arguments.read("redactions", redact::read_areas);
     std::vector<std::string> properties;
     const DocumentChange change = state.engine.change_apart(
-        RequestKind::ApplyRedactions, document_id,
+        RequestKind::ChangeContents, document_id,
         [&](EngineDocument& document) {
             stamp_content::forget_redacted_words(
                 document, [&] { properties = redact::apply_redactions(document, areas); });
@@ -142,7 +142,7 @@ Answer redaction_obstacles(AppState& state, const Arguments& arguments) {
 
 Answer delete_redaction_obstacles(AppState& state, const Arguments& arguments) {
     return change_answer(state.engine.change_apart(
-        RequestKind::ApplyRedactions, arguments.text("documentId"), redact::delete_obstacles));
+        RequestKind::ChangeContents, arguments.text("documentId"), redact::delete_obstacles));
 }
 
 // The names of attached files that may hold words that nobody can search for.

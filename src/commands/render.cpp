@@ -27,10 +27,8 @@ Answer render_page(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint64_t index = arguments.unsigned_number("index");
     const float scale = arguments.real("scale");
-    if (const auto area = arguments.read_optional("area", read_pixel_area)) {
-        return pdf::render_page_part_png(state.engine, document_id, index, scale, *area);
-    }
-    return pdf::render_page_png(state.engine, document_id, index, scale);
+    const auto area = arguments.read_optional("area", read_pixel_area);
+    return pdf::render_page_png(state.engine, document_id, index, scale, area);
 }
 
 Answer export_document_text(AppState& state, const Arguments& arguments) {

@@ -50,7 +50,7 @@ sign::SignRequest read_sign_members(const Record& record) {
                                          portal_signing::AprLockMode::NotApplicable);
     request.preflight_id = record.optional_text("preflightId");
     request.visible = is_visible(read_text(record.required("appearance")));
-    request.rect = read_unless_null(record.optional("rect"), portal_signing::read_signature_rect);
+    request.rect = read_unless_null(record.optional("rect"), read_signature_rect);
     request.reason = record.optional_text("reason");
     request.location = record.optional_text("location");
     request.contact_info = record.optional_text("contactInfo");
@@ -91,8 +91,7 @@ portal_signing::PreflightRequest read_preflight_request(const nlohmann::json& va
             request.document_id = read_text(record.required("documentId"));
             request.certificate_id = read_text(record.required("certificateId"));
             request.profile = portal_signing::read_signing_profile(record.required("profile"));
-            request.rect =
-                read_unless_null(record.optional("rect"), portal_signing::read_signature_rect);
+            request.rect = read_unless_null(record.optional("rect"), read_signature_rect);
             request.apr_lock = portal_signing::read_apr_lock_mode(record.required("aprLock"));
             request.timestamp = read_with_default(record, "timestamp", read_flag, false);
             request.tsa_url = read_unless_null(record.with_default("tsaUrl"), read_text);

@@ -25,12 +25,12 @@ Answer apply_watermark(AppState& state, const Arguments& arguments) {
     const stamp_content::Watermark watermark = stamp_content::prepare_watermark(
         arguments.read("spec", stamp_content::read_watermark_spec));
     return change_answer(
-        change_soon(state, RequestKind::ApplyWatermark, arguments,
+        change_soon(state, RequestKind::ChangePages, arguments,
                     [&](auto& document) { stamp_content::apply_watermark(document, watermark); }));
 }
 
 Answer apply_header_footer(AppState& state, const Arguments& arguments) {
-    return change_answer(change_soon(state, RequestKind::ApplyHeaderFooter, arguments,
+    return change_answer(change_soon(state, RequestKind::ChangePages, arguments,
                                      stamp_content::apply_header_footer,
                                      Key{"spec", stamp_content::read_header_footer_spec}));
 }
@@ -38,12 +38,12 @@ Answer apply_header_footer(AppState& state, const Arguments& arguments) {
 Answer list_header_footers(AppState& state, const Arguments& arguments) {
     const auto list = arguments.optional_flag("onPages") ? list_entries<true> : list_entries<false>;
     const Bytes entries = state.engine.request_soon(
-        RequestKind::ListHeaderFooters, arguments.text("documentId"), reading_failure, list);
+        RequestKind::ReadDocument, arguments.text("documentId"), reading_failure, list);
     return JsonText{std::string(as_text(entries)), {}};
 }
 
 Answer remove_header_footer(AppState& state, const Arguments& arguments) {
-    return change_answer(change_soon(state, RequestKind::RemoveHeaderFooter, arguments,
+    return change_answer(change_soon(state, RequestKind::ChangePages, arguments,
                                      stamp_content::remove_header_footer));
 }
 
@@ -52,13 +52,13 @@ Answer update_header_footer(AppState& state, const Arguments& arguments) {
     const auto update = [&](auto&... values) {
         stamp_content::update_header_footer(values..., keeps_date);
     };
-    return change_answer(change_soon(state, RequestKind::UpdateHeaderFooter, arguments, update,
+    return change_answer(change_soon(state, RequestKind::ChangePages, arguments, update,
                                      Key{"entryId", read_text},
                                      Key{"spec", stamp_content::read_header_footer_spec}));
 }
 
 Answer delete_header_footer(AppState& state, const Arguments& arguments) {
-    return change_answer(change_soon(state, RequestKind::DeleteHeaderFooter, arguments,
+    return change_answer(change_soon(state, RequestKind::ChangePages, arguments,
                                      stamp_content::delete_header_footer,
                                      Key{"entryId", read_text}));
 }

@@ -108,7 +108,7 @@ Answer extract_text_layout(AppState& state, const Arguments& arguments) {
     // Who only marks and copies text does without the fonts, which outweigh it by far.
     const bool with_fonts = arguments.read_optional("fonts", read_flag).value_or(true);
     const bool with_places = arguments.optional_flag("places");
-    constexpr RequestKind kind = RequestKind::ExtractTextLayout;
+    constexpr RequestKind kind = RequestKind::ReadDocument;
     const pdf::PageTextLayout layout =
         pdf::read_page_text(state.engine, kind, document_id, page,
                             with_places ? pdf::Texts::AllSeen : pdf::Texts::OfPage);
@@ -172,7 +172,8 @@ Answer apply_text_edit(AppState& state, const Arguments& arguments) {
         const auto apply = [&](pdf::EngineDocument& document) {
             result = edit::apply_text_edit(document, page, edit, drawings);
         };
-        state.engine.change_apart(RequestKind::ApplyTextEdit, document_id, apply, result, drawings);
+        state.engine.change_apart(RequestKind::ChangeContents, document_id, apply, result,
+                                  drawings);
         edit::write_text_edit_result(json, result);
     });
 }

@@ -159,7 +159,7 @@ pdf::PageTextLayout read_with_letter(const pdf::PdfiumDocument& document, std::s
 
 std::string empty_cells(pdf::Engine& engine, const std::string& document_id, std::size_t page) {
     const Bytes answer = engine.request_apart(
-        pdf::RequestKind::ExtractTextLayout, document_id, failure,
+        pdf::RequestKind::ReadDocument, document_id, failure,
         [](pdf::EngineDocument& document, std::size_t index) {
             const pdfobj::Document objects = pdf::read_objects(document, failure);
             JsonWriter json;

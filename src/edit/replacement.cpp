@@ -171,7 +171,7 @@ std::vector<PageMatches> find_matches(const pdf::TextQuery& query, pdf::Engine& 
                                       const std::string& document_id) {
     if (query.is_empty()) return {};
     return pdf::map_page_texts<PageMatches>(
-        engine, pdf::RequestKind::FindText, document_id, pdf::Texts::AllSeen,
+        engine, pdf::RequestKind::ReadDocument, document_id, pdf::Texts::AllSeen,
         [&](std::size_t, const pdf::PageTextLayout& blocks) {
             PageMatches found;
             for (const pdf::TextBlock& block : blocks) {
@@ -193,7 +193,7 @@ TextEditResult replace_match(pdf::Engine& engine, const std::string& document_id
                              std::vector<HeldDrawing>& drawings) {
     TextEditResult result;
     engine.change_apart(
-        pdf::RequestKind::ReplaceMatch, document_id,
+        pdf::RequestKind::ChangeContents, document_id,
         [&](pdf::EngineDocument& document) {
             PageEdits page{place.page, read_page(document.pdfium(), place.page), {}};
             page.edits.push_back(edit_for(page.reading.blocks, place, replacement));
@@ -248,7 +248,7 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
             result.left_on.push_back(page);
         }
     };
-    engine.change_apart(pdf::RequestKind::ReplaceAll, document_id, replace, result, drawings);
+    engine.change_apart(pdf::RequestKind::ChangeContents, document_id, replace, result, drawings);
     return result;
 }
 

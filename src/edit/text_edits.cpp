@@ -217,10 +217,10 @@ pdf::NewContents EditedDocument::write() {
         pdfobj::FontTable fonts(std::bind_front(&pdf::StandardFonts::width, &standard_fonts));
         EditFonts edit_fonts(objects, fonts, letters_of(pages_));
         objects_ = pdfobj::read_pages(objects);
-        if (!pdf::known_redaction_marks(document_)) pdf::note_redaction_marks(document_, before);
-        const auto marks = pdf::known_redaction_marks(document_);
-        knows_marks_ = marks.has_value();
-        marks_ = marks.value_or(std::vector<pdfobj::RedactionMark>());
+        const pdf::RedactionMarks& known = document_.redaction_marks();
+        if (!known.are_of(document_.present_bytes())) pdf::note_redaction_marks(document_, before);
+        knows_marks_ = known.are_of(document_.present_bytes());
+        marks_ = knows_marks_ ? known.marks : std::vector<pdfobj::RedactionMark>();
         LaidDrawings laid(objects_, drawings_);
         for (std::size_t i = 0; i < pages_.size(); ++i)
             edit_page(objects, objects_.at(pages_[i].page), i, fonts, edit_fonts);
@@ -330,7 +330,7 @@ void EditedDocument::keep_marks() {
     if (!knows_marks_) return;
     if (std::ranges::equal(marks_, moved_marks_, {}, &pdfobj::RedactionMark::rect,
                            &pdfobj::RedactionMark::rect)) {
-        pdf::know_redaction_marks(document_, std::move(moved_marks_));
+        document_.redaction_marks() = {std::move(moved_marks_), document_.present_bytes()};
         return;
     }
     for (pdfobj::RedactionMark& mark : moved_marks_) {

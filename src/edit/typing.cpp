@@ -325,7 +325,7 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
                          const std::vector<std::uint64_t>& object_ids) {
     if (object_ids.empty()) throw AppError("That text was not found on the page.");
     const Bytes answer = engine.request_apart(
-        pdf::RequestKind::ExtractTextLayout, document_id, failure,
+        pdf::RequestKind::ReadDocument, document_id, failure,
         [](pdf::EngineDocument& document, std::size_t index, std::vector<std::uint64_t> ids) {
             TypedPage typed(document, index, {ids.at(0), ids});
             JsonWriter json;
@@ -342,7 +342,7 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
 std::string typed_lines(pdf::Engine& engine, const std::string& document_id, std::size_t page,
                         const std::string& asked) {
     const Bytes answer = engine.request_apart(
-        pdf::RequestKind::ExtractTextLayout, document_id, failure,
+        pdf::RequestKind::ReadDocument, document_id, failure,
         [](pdf::EngineDocument& document, std::size_t index, std::string text) {
             const nlohmann::json edit = nlohmann::json::parse(text);
             TypedPage typed(document, index, read_text_edit(edit));

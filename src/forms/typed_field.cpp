@@ -110,7 +110,7 @@ void write_picture(JsonWriter& json, pdf::PdfiumDocument document, std::size_t p
     const auto pixels = [](float count) { return static_cast<std::int32_t>(count); };
     const pdf::PixelArea area{pixels(left), pixels(top), pixels(right - left),
                               pixels(bottom - top)};
-    const Bytes picture = encode_png(pdf::render_page_part(document, page, scale, area));
+    const Bytes picture = encode_png(pdf::render_page(document, page, scale, area));
     json.key("picture").value(base64_encode(picture));
     json.key("place");
     write_norm_rect(json,

@@ -70,7 +70,7 @@ class DocumentRun {
         const bool has_scans = std::ranges::any_of(kinds_, &PageKind::is_scan);
         if (has_scans) {
             engine_.request(RequestKind::ReadDocument, document_id_, [](EngineDocument& document) {
-                pdf::require_possible(RequestKind::ApplyOcrLayer, document);
+                pdf::require_possible(RequestKind::ChangeContents, document);
             });
         }
 
@@ -164,7 +164,7 @@ class DocumentRun {
             origin_.version = document.version();
         });
         pdf::DocumentChange change = engine_.change_apart(
-            RequestKind::ApplyOcrLayer, document_id_, [&](EngineDocument& document) {
+            RequestKind::ChangeContents, document_id_, [&](EngineDocument& document) {
                 ensure_unchanged(document.version());
                 pdf::edit_objects(document, writing_failure, [&](const pdfobj::Document& objects) {
                     write_layers(objects, layers);

@@ -101,7 +101,7 @@ std::vector<PageKind> find_page_kinds(pdf::Engine& engine, const std::string& do
             const std::size_t count = std::min(pages_at_once, pages.size() - first);
             const std::span some = std::span(pages).subspan(first, count);
             const Bytes found = engine.request_apart(
-                RequestKind::ClassifyOcrPage, document_id, "Could not read this page.",
+                RequestKind::ReadDocument, document_id, "Could not read this page.",
                 [](EngineDocument& document, std::vector<std::uint16_t> indexes) {
                     return find_kinds(document, indexes);
                 },
@@ -119,7 +119,7 @@ std::vector<PageKind> find_page_kinds(pdf::Engine& engine, const std::string& do
 PagePicture draw_page(pdf::Engine& engine, const std::string& document_id, std::uint16_t page,
                       bool in_colour) {
     Bytes drawn = engine.request_apart(
-        RequestKind::RenderPageForOcr, document_id, drawing_failure,
+        RequestKind::ReadDocument, document_id, drawing_failure,
         [](EngineDocument& document, std::size_t index, bool colour) {
             return draw(document, index, colour);
         },

@@ -25,18 +25,18 @@ Knowledge knowledge_of(EngineDocument& document) {
     const pdfobj::PageList& pages = document.known_pages();
     NewContents change = document.last_change();
     change.bytes = share({});
+    const RedactionMarks& marks = document.redaction_marks();
     return {std::move(change), pages ? std::optional(*pages) : std::nullopt,
-            !document.pending_info().empty(), known_redaction_marks(document),
-            document.redaction_marks().is_dirty()};
+            !document.pending_info().empty(),
+            marks.are_of(document.present_bytes()) ? std::optional(marks.marks) : std::nullopt,
+            marks.is_dirty};
 }
 
 void know(EngineDocument& document, Knowledge knowledge) {
     if (!knowledge.has_pending_info) document.forget_pending_info();
-    if (!knowledge.marks) return;
-    if (knowledge.are_marks_dirty) {
-        set_redaction_marks(document, std::move(*knowledge.marks));
-    } else {
-        know_redaction_marks(document, std::move(*knowledge.marks));
+    if (knowledge.marks) {
+        document.redaction_marks() = {std::move(*knowledge.marks), document.present_bytes(),
+                                      knowledge.are_marks_dirty};
     }
 }
 

@@ -178,7 +178,7 @@ class Engine {
     // For requests that are about no single open document (loading, combining, new documents):
     // `work(DocumentTable&)`.
     template <typename Work>
-    auto request_table(RequestKind, Work work) -> std::invoke_result_t<Work, DocumentTable&> {
+    auto request_table(Work work) -> std::invoke_result_t<Work, DocumentTable&> {
         using Result = std::invoke_result_t<Work, DocumentTable&>;
         return run<Result>("", [this, &work] { return work(documents_); });
     }

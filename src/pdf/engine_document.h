@@ -165,7 +165,7 @@ class EngineDocument {
     // Two questions that are easily mixed up. Is there work that no file on the disk holds? And is
     // file() out of date, so that saving has to make new bytes?
     bool has_unsaved_work() const {
-        return written_version_ != version_ || redaction_marks_.is_dirty();
+        return written_version_ != version_ || redaction_marks_.is_dirty;
     }
     // It is also for a damaged one, so that a copy of it is sound. A signed file stays as it is.
     bool is_file_stale() const {

@@ -53,7 +53,7 @@ std::optional<FileStructure> read_structure(Engine& engine, const SharedBytes& f
     std::optional<Bytes> bytes;
     try {
         while (!bytes) {
-            const auto copy = engine.request_table(RequestKind::LoadDocument, [&](DocumentTable&) {
+            const auto copy = engine.request_table([&](DocumentTable&) {
                 return std::make_unique<ForkedServer>(
                     [&](ByteView) { return packed(read(file, password)); }, memory_limit(file));
             });

@@ -156,13 +156,14 @@ pdfobj::Document amend_objects(
     const std::function<void(const pdfobj::Document&, const pdfobj::Document&)>& edit) {
     AmendedDocument amended = amended_document(document, failure, edit);
     // Where there were no marks, only what has changed can be some now.
-    const auto marks = known_redaction_marks(document);
-    const bool has_none = marks && marks->empty() && amended.contents.keeps_trees &&
+    RedactionMarks& marks = document.redaction_marks();
+    const bool has_none = marks.marks.empty() && marks.are_of(document.present_bytes()) &&
+                          amended.contents.keeps_trees &&
                           std::ranges::none_of(amended.contents.changed.all, [&](const auto& id) {
                               return pdfobj::holds_redaction_mark(amended.objects.object(id));
                           });
     document.replace(std::move(amended.contents));
-    if (has_none) know_redaction_marks(document, {});
+    if (has_none) marks.read_from = document.present_bytes();
     return std::move(amended.objects);
 }
 

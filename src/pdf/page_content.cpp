@@ -25,8 +25,7 @@ class Tally {
             if (letter != 0 && !u_isUWhiteSpace(static_cast<UChar32>(letter)))
                 written_.insert(FPDFText_GetTextObject(text.get(), i));
         }
-        found_.page_area =
-            double{FPDF_GetPageWidthF(page.get())} * FPDF_GetPageHeightF(page.get());
+        found_.page_area = double{FPDF_GetPageWidthF(page.get())} * FPDF_GetPageHeightF(page.get());
         for (int i = 0; i < FPDFPage_CountObjects(page.get()); ++i)
             add(FPDFPage_GetObject(page.get(), i), static_cast<std::size_t>(i), 1);
     }

@@ -24,7 +24,8 @@ struct PageContentTally {
     double picture_area = 0;
     double written_area = 0;  // that people see
 
-    // A page that is a picture, maybe in strips. A stamp or a page number on it makes no text of it.
+    // A page that is a picture, maybe in strips. A stamp or a page number on it makes no text of
+    // it.
     bool is_scan() const {
         return picture_area > 0 && picture_area >= 0.6 * page_area &&
                written_area <= 0.01 * picture_area;

@@ -51,14 +51,6 @@ struct FPDF_FILEWRITE {
     int (*WriteBlock)(FPDF_FILEWRITE* self, const void* data, unsigned long size) = nullptr;
 };
 
-struct FPDF_IMAGEOBJ_METADATA {
-    unsigned width, height;
-    float horizontal_dpi, vertical_dpi;
-    unsigned bits_per_pixel;
-    int colorspace;
-    int marked_content_id;
-};
-
 // Version 1 with no callbacks: fields are drawn and read, never typed into. The room behind
 // `version` covers the members of every later version.
 struct FPDF_FORMFILLINFO {

@@ -12,56 +12,45 @@ namespace orvan::pdf {
 const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument& document) {
     static constexpr const char* failure = "Could not read the redaction marks.";
     RedactionMarks& state = document.redaction_marks();
-    if (!state.is_dirty_ && state.read_from_.lock() != document.present_bytes(failure)) {
-        state.marks_ = pdfobj::read_redaction_marks(read_objects(document, failure, true));
-        state.read_from_ = document.present_bytes(failure);
+    if (!state.are_of(document.present_bytes(failure))) {
+        state.marks = pdfobj::read_redaction_marks(read_objects(document, failure, true));
+        state.read_from = document.present_bytes(failure);
     }
-    return state.marks_;
-}
-
-std::optional<std::vector<pdfobj::RedactionMark>> known_redaction_marks(EngineDocument& document) {
-    const RedactionMarks& state = document.redaction_marks();
-    const bool are_known = state.is_dirty_ || state.read_from_.lock() == document.present_bytes();
-    return are_known ? std::optional(state.marks_) : std::nullopt;
-}
-
-void know_redaction_marks(EngineDocument& document, std::vector<pdfobj::RedactionMark> marks) {
-    document.redaction_marks().marks_ = std::move(marks);
-    document.redaction_marks().read_from_ = document.present_bytes();
+    return state.marks;
 }
 
 void note_redaction_marks(EngineDocument& document, const pdfobj::Document& objects) {
     RedactionMarks& state = document.redaction_marks();
-    if (state.is_dirty_) return;
+    if (state.is_dirty) return;
     try {
-        state.marks_ = pdfobj::read_redaction_marks(objects);
-        state.read_from_ = document.present_bytes();
+        state.marks = pdfobj::read_redaction_marks(objects);
+        state.read_from = document.present_bytes();
     } catch (const std::exception&) {
-        state.read_from_.reset();  // whoever needs them is told
+        state.read_from.reset();  // whoever needs them is told
     }
 }
 
 void set_redaction_marks(EngineDocument& document, std::vector<pdfobj::RedactionMark> marks) {
-    document.redaction_marks().marks_ = std::move(marks);
-    document.redaction_marks().is_dirty_ = true;
+    document.redaction_marks().marks = std::move(marks);
+    document.redaction_marks().is_dirty = true;
 }
 
 void forget_redaction_marks(EngineDocument& document) {
-    document.redaction_marks().read_from_.reset();
-    document.redaction_marks().is_dirty_ = false;
+    document.redaction_marks().read_from.reset();
+    document.redaction_marks().is_dirty = false;
 }
 
 void flush_redaction_marks(EngineDocument& document) {
     RedactionMarks& state = document.redaction_marks();
-    if (!state.is_dirty_) return;
+    if (!state.is_dirty) return;
     run_as_change(document, [&] {
         amend_objects(document, "Could not save the redaction marks.",
                       [&](const pdfobj::Document& objects) {
-                          pdfobj::write_redaction_marks(objects, state.marks_);
+                          pdfobj::write_redaction_marks(objects, state.marks);
                       });
     });
-    state.is_dirty_ = false;
-    state.read_from_ = document.present_bytes();
+    state.is_dirty = false;
+    state.read_from = document.present_bytes();
 }
 
 void ensure_no_unapplied_redaction_marks(EngineDocument& document) {

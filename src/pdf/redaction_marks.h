@@ -15,23 +15,14 @@ class EngineDocument;
 // Areas that the user has marked for redaction, before they are applied. New and deleted ones are
 // kept beside the document and written into it only when something is made of it, since that takes
 // as long as any change of the file.
-class RedactionMarks {
-  public:
-    // Changed, and not written into the document yet.
-    bool is_dirty() const { return is_dirty_; }
+struct RedactionMarks {
+    std::vector<pdfobj::RedactionMark> marks;
+    std::weak_ptr<const Bytes> read_from;  // the document as it was then
+    bool is_dirty = false;                 // changed, and not written into the document yet
 
-  private:
-    friend const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument&);
-    friend void note_redaction_marks(EngineDocument&, const pdfobj::Document&);
-    friend void set_redaction_marks(EngineDocument&, std::vector<pdfobj::RedactionMark>);
-    friend void forget_redaction_marks(EngineDocument&);
-    friend void flush_redaction_marks(EngineDocument&);
-    friend std::optional<std::vector<pdfobj::RedactionMark>> known_redaction_marks(EngineDocument&);
-    friend void know_redaction_marks(EngineDocument&, std::vector<pdfobj::RedactionMark>);
-
-    std::vector<pdfobj::RedactionMark> marks_;
-    std::weak_ptr<const Bytes> read_from_;  // the document as it was then
-    bool is_dirty_ = false;
+    bool are_of(const SharedBytes& present) const {
+        return is_dirty || read_from.lock() == present;
+    }
 };
 
 // All marks of the document as it is now. Throws AppError when they can't be read.
@@ -39,10 +30,6 @@ const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument& docume
 
 // For whoever has the document's present objects at hand: the marks are not looked for again.
 void note_redaction_marks(EngineDocument& document, const pdfobj::Document& objects);
-
-// The same where they have been read already, and for whoever knows them from there.
-std::optional<std::vector<pdfobj::RedactionMark>> known_redaction_marks(EngineDocument& document);
-void know_redaction_marks(EngineDocument& document, std::vector<pdfobj::RedactionMark> marks);
 
 // The document counts as changed from then on. Call redaction_marks() first.
 void set_redaction_marks(EngineDocument& document, std::vector<pdfobj::RedactionMark> marks);

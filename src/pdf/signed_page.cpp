@@ -44,7 +44,7 @@ double scale_within(const PageSize& size, double wanted, double pixels) {
 }
 
 Image draw(PdfiumDocument& document, std::size_t page, double scale, const PixelArea& area) {
-    const PngCanvas canvas = render_page_part(document, page, static_cast<float>(scale), area);
+    const PngCanvas canvas = render_page(document, page, static_cast<float>(scale), area);
     const ImageView view = canvas.view();
     Image image{view.width, view.height, 3, {}};
     image.pixels.reserve(std::size_t{3} * view.width * view.height);

@@ -20,9 +20,8 @@
 #include "redact/marks/marked_annotations.h"
 #include "redact/marks/staged_annotations.h"
 #include "redact/proof/proof.h"
-#include "redact/reading/page_words.h"
+#include "redact/reading/page_letters.h"
 #include "redact/traces/private_copies.h"
-#include "redact/traces/structure_traces.h"
 #include "redact/traces/traces.h"
 #include "repeated_words.h"
 

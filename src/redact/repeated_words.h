@@ -1,7 +1,7 @@
 #pragma once
 
 #include "pdf/engine.h"
-#include "redact/reading/page_words.h"
+#include "redact/reading/page_letters.h"
 
 namespace orvan::redact {
 

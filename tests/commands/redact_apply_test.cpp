@@ -76,7 +76,7 @@ TEST(RedactionOfPages, WithoutEndIsRefused) {
     const auto apply = [](pdf::EngineDocument& document) {
         redact::apply_redactions(document, {{0, {0.1F, 0.1F, 0.5F, 0.5F}}});
     };
-    EXPECT_THROW(engine.change_apart(pdf::RequestKind::ApplyRedactions, "a", apply), AppError);
+    EXPECT_THROW(engine.change_apart(pdf::RequestKind::ChangeContents, "a", apply), AppError);
     EXPECT_FALSE(engine.request(pdf::RequestKind::ReadDocument, "a",
                                 [](auto& document) { return document.has_unsaved_work(); }));
 }

@@ -89,11 +89,11 @@ TEST_F(EngineTest, StepsOfOneChangeBuildOnEachOtherAndAreTakenBackTogether) {
         {{mark_catalog, replace_all, delete_first_page}, "3 pages, mark null"},
     };
     const std::string before = "3 pages, mark null";
-    const auto state = [&] { return engine.request(RequestKind::SnapshotDocument, "a", state_of); };
+    const auto state = [&] { return engine.request(RequestKind::ReadDocument, "a", state_of); };
     for (const auto& [steps, after] : cases) {
         open(share(text_pdf({"one", "two", "three"})));
         const auto change = [&, &steps = steps](const std::function<void(EngineDocument&)>& end) {
-            engine.request(RequestKind::RotatePages, "a", [&](EngineDocument& document) {
+            engine.request(RequestKind::ArrangePages, "a", [&](EngineDocument& document) {
                 for (const Step step : steps)
                     step(document);
                 end(document);
@@ -155,7 +155,7 @@ TEST_F(EngineTest, CopiesMakeChangesThatTheEngineTakesOver) {
             // Threads of a copy get the stacks of those that it lacks.
             told = std::async([] { return std::string("done"); }).get();
         };
-        return engine.change_apart(RequestKind::ReplacePages, "a", work, told);
+        return engine.change_apart(RequestKind::ArrangePages, "a", work, told);
     });
     while (!signs->has_begun)
         std::this_thread::yield();
@@ -172,7 +172,7 @@ TEST_F(EngineTest, CopiesMakeChangesThatTheEngineTakesOver) {
         delete_first_page(document);
         throw AppError("no");
     };
-    EXPECT_THROW(engine.change_apart(RequestKind::ReplacePages, "a", fail), AppError);
+    EXPECT_THROW(engine.change_apart(RequestKind::ArrangePages, "a", fail), AppError);
     EXPECT_EQ(count_pages("a"), 1);
     ::munmap(signs, sizeof(Signs));
 }
@@ -190,7 +190,7 @@ TEST_F(EngineTest, TheEngineReadsShortContentsItself) {
             is_copy = ForkedServer::is_here();
         };
         const DocumentChange change =
-            engine.change_soon(RequestKind::DeletePages, "a", work, is_copy);
+            engine.change_soon(RequestKind::ArrangePages, "a", work, is_copy);
         EXPECT_EQ(change.pages.size(), 1U);
         return is_copy;
     };
@@ -201,17 +201,17 @@ TEST_F(EngineTest, TheEngineReadsShortContentsItself) {
 TEST_F(EngineTest, AChangeThatCameAfterSavingIsStillUnsaved) {
     open(share(text_pdf({"one"})));
     const auto unsaved = [&] {
-        return engine.request(RequestKind::IsDocumentDirty, "a",
+        return engine.request(RequestKind::ReadDocument, "a",
                               [](EngineDocument& document) { return document.has_unsaved_work(); });
     };
     EXPECT_FALSE(unsaved());
-    engine.request(RequestKind::RotatePages, "a", rotate);
+    engine.request(RequestKind::ArrangePages, "a", rotate);
     const std::uint64_t written =
-        engine.request(RequestKind::SaveDocument, "a",
+        engine.request(RequestKind::ReadDocument, "a",
                        [](EngineDocument& document) { return document.version(); });
-    engine.request(RequestKind::RotatePages, "a", rotate);
+    engine.request(RequestKind::ArrangePages, "a", rotate);
     const auto set_written = [&](std::uint64_t version) {
-        engine.request(RequestKind::SaveDocument, "a",
+        engine.request(RequestKind::ReadDocument, "a",
                        [&](EngineDocument& document) { document.set_written(version); });
     };
     set_written(written);
@@ -225,9 +225,10 @@ TEST_F(EngineTest, SignedDocumentsAreReadAndRestoredButNotEdited) {
     const auto touch = [&](RequestKind kind) {
         return [this, kind] { engine.request(kind, "a", [](EngineDocument&) {}); };
     };
-    EXPECT_EQ(kind_of_failure(touch(RequestKind::RotatePages)), AppError::SignedDocumentReadOnly);
-    EXPECT_EQ(kind_of_failure(touch(RequestKind::AddRedactMark)), AppError::SignedDocumentReadOnly);
-    EXPECT_NO_THROW(touch(RequestKind::ListComments)());
+    EXPECT_EQ(kind_of_failure(touch(RequestKind::ArrangePages)), AppError::SignedDocumentReadOnly);
+    EXPECT_EQ(kind_of_failure(touch(RequestKind::MarkForRedaction)),
+              AppError::SignedDocumentReadOnly);
+    EXPECT_NO_THROW(touch(RequestKind::ReadDocument)());
     EXPECT_NO_THROW(touch(RequestKind::RestoreDocumentFromBytes)());
 }
 
@@ -250,9 +251,9 @@ TEST_F(EngineTest, TheOwnerOfADocumentDecidesWhatMayBeChanged) {
         {{"256", "--assemble=n", "--annotate=n"}, "copy modify assemble fill "},
     };
     const std::pair<RequestKind, std::string> kinds[] = {
-        {RequestKind::ExportDocumentText, "copy "}, {RequestKind::CropPages, "modify "},
-        {RequestKind::DeletePages, "assemble "},    {RequestKind::MutateComments, "comment "},
-        {RequestKind::SetFormFieldValue, "fill "},  {RequestKind::CreateFormField, "author "},
+        {RequestKind::ExportDocument, "copy "},   {RequestKind::ChangePages, "modify "},
+        {RequestKind::ArrangePages, "assemble "}, {RequestKind::ChangeComments, "comment "},
+        {RequestKind::FillForm, "fill "},         {RequestKind::MakeForm, "author "},
     };
     const auto allowed = [&](const char* password) {
         engine_load_document(engine, "a", share(read_file(restricted)), password);

@@ -137,7 +137,7 @@ TEST(Opening, CutsLoopsInThePageTree) {
                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>",
                    "<</Type/Pages/Parent 2 0 R/Kids[4 0 R]/Count 2>>"});
     EXPECT_EQ(engine_load_document(engine, "a", share(file), {}).pages.size(), 1U);
-    engine.request(RequestKind::RotatePages, "a", [](EngineDocument& document) {
+    engine.request(RequestKind::ArrangePages, "a", [](EngineDocument& document) {
         pages::rotate_pages(document, {0}, 90);
         EXPECT_EQ(document.pdfium().page_count(), 1);
     });

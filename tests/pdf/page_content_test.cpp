@@ -24,7 +24,7 @@ PageContentTally tally(const std::string& content) {
          stream_object("/I Do", form)}));
     Engine engine;
     engine_load_document(engine, "a", file, {});
-    return engine.request(RequestKind::ClassifyOcrPage, "a", [](EngineDocument& document) {
+    return engine.request(RequestKind::ReadDocument, "a", [](EngineDocument& document) {
         return walk_page_objects(document.pdfium().load_page(0));
     });
 }

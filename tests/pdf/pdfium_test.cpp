@@ -14,7 +14,7 @@ namespace {
 
 TEST(Pdfium, ThePdfiumThatWasTried) {
     Engine engine;
-    const std::string loaded = engine.request_table(RequestKind::LoadDocument, [](DocumentTable&) {
+    const std::string loaded = engine.request_table([](DocumentTable&) {
         Dl_info library{};
         ::dladdr(reinterpret_cast<const void*>(FPDF_InitLibrary), &library);
         return std::string(library.dli_fname);

@@ -111,7 +111,7 @@ TEST(Rendering, PartsFitIntoThePageToThePixel) {
                                    std::pair{"field", PixelArea{0, 17, 800, 300}}}) {
         engine.request(RequestKind::RenderPage, id, [&](EngineDocument& document) {
             const PngCanvas page = render_page(document.pdfium(), 0, 4);
-            const PngCanvas drawn = render_page_part(document.pdfium(), 0, 4, part);
+            const PngCanvas drawn = render_page(document.pdfium(), 0, 4, part);
             const Bytes expected = pixels_of(page.view(), part);
             EXPECT_NE(std::ranges::count(expected, 0), 0) << id;
             // The edges of letters are rounded anew.
@@ -174,7 +174,7 @@ TEST(Rendering, PartsBeginOnThePage) {
     Engine engine;
     engine_load_document(engine, "a", share(text_pdf({"Part"})), {});  // 612 by 792 points
     const auto draw = [&](float scale, const PixelArea& part) {
-        return render_page_part_png(engine, "a", 0, scale, part);
+        return render_page_png(engine, "a", 0, scale, part);
     };
     EXPECT_FALSE(draw(32, {612 * 32 - 10, 792 * 32 - 10, 10, 10}).empty());
     for (const PixelArea& part :

@@ -8,8 +8,8 @@ namespace {
 TEST(RequestKind, UndoWorksOnSignedDocumentsAndMarksAreNoChange) {
     EXPECT_TRUE(is_changing(RequestKind::RestoreDocumentFromBytes));
     EXPECT_FALSE(refuses_signed(RequestKind::RestoreDocumentFromBytes));
-    EXPECT_FALSE(is_changing(RequestKind::AddRedactMark));
-    EXPECT_TRUE(refuses_signed(RequestKind::AddRedactMark));
+    EXPECT_FALSE(is_changing(RequestKind::MarkForRedaction));
+    EXPECT_TRUE(refuses_signed(RequestKind::MarkForRedaction));
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ class SavingTest : public testing::Test {
     }
     // And has PDFium write the document, as for what only it can read.
     void rotate() {
-        engine.request(RequestKind::RotatePages, "a", [](EngineDocument& document) {
+        engine.request(RequestKind::ArrangePages, "a", [](EngineDocument& document) {
             pages::rotate_pages(document, {0}, 90);
             document.replace(document.written_by_pdfium("failed"));
         });
@@ -37,7 +37,7 @@ class SavingTest : public testing::Test {
         }
     }
     bool unsaved() {
-        return engine.request(RequestKind::IsDocumentDirty, "a",
+        return engine.request(RequestKind::ReadDocument, "a",
                               [](EngineDocument& document) { return document.has_unsaved_work(); });
     }
 
@@ -130,7 +130,7 @@ TEST_F(SavingTest, LockedAttachmentsKeepTheirPassword) {
         if (by_pdfium) {
             rotate();
         } else {
-            engine.request(RequestKind::RotatePages, "a", [](EngineDocument& document) {
+            engine.request(RequestKind::ArrangePages, "a", [](EngineDocument& document) {
                 pages::rotate_pages(document, {0}, 90);
             });
         }

@@ -175,7 +175,7 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
     auto [readable, facts, is_damaged] = purpose == Purpose::TakePages
                                              ? read_to_take(engine, file, password)
                                              : read_to_open(engine, file, password);
-    engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {
+    engine.request_table([&](DocumentTable& documents) {
         auto document = std::make_unique<EngineDocument>(
             std::move(file), readable.bytes,
             PdfiumDocument::load(readable.bytes, readable.password), facts);

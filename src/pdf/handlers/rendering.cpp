@@ -124,8 +124,7 @@ void check_export(EngineDocument& document, const ImageExport& request) {
 
 // Marks may come while an export is under way.
 void ensure_exportable(Engine& engine, const std::string& document_id) {
-    engine.request(RequestKind::ExportPagesToImage, document_id,
-                   ensure_no_unapplied_redaction_marks);
+    engine.request(RequestKind::ExportDocument, document_id, ensure_no_unapplied_redaction_marks);
 }
 
 void write_image(const std::string& path, ByteView image) {
@@ -148,65 +147,43 @@ void allow_drawing_memory(FPDF_PAGE page, double drawn_pixels) {
     ForkedServer::allow_memory(size);
 }
 
-PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) {
+PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale,
+                      const std::optional<PixelArea>& part) {
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
-    scale = std::clamp(scale, smallest_scale, largest_scale);
+    scale = std::clamp(scale, smallest_scale, part ? largest_scale_of_part : largest_scale);
     const double width = pixels(FPDF_GetPageWidthF(page.get()), scale);
     const double height = pixels(FPDF_GetPageHeightF(page.get()), scale);
-    if (!(width * height * 4 < max_bitmap_size)) throw AppError(drawing_failure);
-    allow_drawing_memory(page.get(), width * height);
-    PngCanvas image(static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height));
-    draw_page(document, page.get(),
-              {0, 0, static_cast<int>(image.width()), static_cast<int>(image.height())}, image);
-    return image;
-}
-
-PngCanvas render_page_part(PdfiumDocument& document, std::size_t index, float scale,
-                           const PixelArea& part) {
-    const Page page = document.load_page(index);
-    if (!page) throw AppError("That page does not exist.");
-    scale = std::clamp(scale, smallest_scale, largest_scale_of_part);
-    const double width = pixels(FPDF_GetPageWidthF(page.get()), scale);
-    const double height = pixels(FPDF_GetPageHeightF(page.get()), scale);
-    const bool lies_on_page = part.left >= 0 && part.top >= 0 && part.width > 0 &&
-                              part.height > 0 && part.left < width && part.top < height;
     // PDFium takes the size of the whole page as integers.
-    const bool is_drawable = width < std::numeric_limits<int>::max() &&
-                             height < std::numeric_limits<int>::max() &&
-                             std::int64_t{part.width} * part.height * 4 < max_bitmap_size;
-    if (!lies_on_page || !is_drawable) throw AppError(drawing_failure);
-    allow_drawing_memory(page.get(), static_cast<double>(part.width) * part.height);
-    PngCanvas image(static_cast<std::uint32_t>(part.width),
-                    static_cast<std::uint32_t>(part.height));
-    draw_page(document, page.get(),
-              {-part.left, -part.top, static_cast<int>(width), static_cast<int>(height)}, image);
+    constexpr int most = std::numeric_limits<int>::max();
+    if (!(width < most && height < most)) throw AppError(drawing_failure);
+    const PixelArea whole{0, 0, static_cast<int>(width), static_cast<int>(height)};
+    const PixelArea drawn = part.value_or(whole);
+    const bool lies_on_page = drawn.left >= 0 && drawn.top >= 0 && drawn.width > 0 &&
+                              drawn.height > 0 && drawn.left < width && drawn.top < height;
+    const double drawn_pixels = static_cast<double>(drawn.width) * drawn.height;
+    if (!lies_on_page || drawn_pixels * 4 >= max_bitmap_size) throw AppError(drawing_failure);
+    allow_drawing_memory(page.get(), drawn_pixels);
+    PngCanvas image(static_cast<std::uint32_t>(drawn.width),
+                    static_cast<std::uint32_t>(drawn.height));
+    draw_page(document, page.get(), {-drawn.left, -drawn.top, whole.width, whole.height}, image);
     return image;
 }
 
-Bytes render_page_part_png(Engine& engine, const std::string& document_id, std::size_t index,
-                           float scale, const PixelArea& part) {
+Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,
+                      float scale, const std::optional<PixelArea>& part) {
     return engine.request_apart(
         RequestKind::RenderPage, document_id, drawing_failure,
-        [](EngineDocument& document, std::size_t page, float pixels_per_point, PixelArea area) {
+        [](EngineDocument& document, std::size_t page, float pixels_per_point,
+           std::optional<PixelArea> area) {
             return encode_page_png(draw_shown_page(document, page, pixels_per_point, area));
         },
         index, scale, part);
 }
 
-Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,
-                      float scale) {
-    return engine.request_apart(
-        RequestKind::RenderPage, document_id, drawing_failure,
-        [](EngineDocument& document, std::size_t page, float pixels_per_point) {
-            return encode_page_png(draw_shown_page(document, page, pixels_per_point));
-        },
-        index, scale);
-}
-
 std::vector<std::string> export_pages_to_image(Engine& engine, const std::string& document_id,
                                                const ImageExport& request) {
-    engine.request(RequestKind::ExportPagesToImage, document_id,
+    engine.request(RequestKind::ExportDocument, document_id,
                    [&](EngineDocument& document) { check_export(document, request); });
     const char* const extension = format_names(request.format).extension;
     std::vector<std::string> paths;
@@ -223,9 +200,9 @@ std::vector<std::string> export_pages_to_image(Engine& engine, const std::string
             image.dots_per_inch = double{scale} * 72;
             return format_names(wanted).encode(image);
         };
-        write_image(paths[k], engine.request_apart(RequestKind::ExportPagesToImage, document_id,
-                                                   drawing_failure, draw, request.format,
-                                                   request.pages[k], request.dpi / 72));
+        write_image(paths[k],
+                    engine.request_apart(RequestKind::ExportDocument, document_id, drawing_failure,
+                                         draw, request.format, request.pages[k], request.dpi / 72));
     });
     return paths;
 }

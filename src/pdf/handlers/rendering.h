@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,13 +17,6 @@ void allow_drawing_memory(FPDF_PAGE page, double drawn_pixels);
 // In pixels per point. Whatever else is asked for is drawn at the nearest of them.
 constexpr float smallest_scale = 0.1F, largest_scale = 8, largest_scale_of_part = 32;
 
-// One page as the viewer shows it, on white, with annotations and form fields. Engine thread only.
-// Throws AppError.
-PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale);
-
-Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,
-                      float scale);
-
 // In pixels of the whole page's picture, from its top left corner.
 struct PixelArea {
     std::int32_t left = 0;
@@ -31,13 +25,14 @@ struct PixelArea {
     std::int32_t height = 0;
 };
 
-// Only an area of the page, for sheets whose whole picture would be too large. What lies beyond the
-// page's right or lower edge is white. Throws AppError.
-PngCanvas render_page_part(PdfiumDocument& document, std::size_t index, float scale,
-                           const PixelArea& part);
+// One page as the viewer shows it, on white, with annotations and form fields; or only a part of
+// it, for sheets whose whole picture would be too large. What lies beyond the page's right or lower
+// edge is white. Engine thread only. Throws AppError.
+PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale,
+                      const std::optional<PixelArea>& part = std::nullopt);
 
-Bytes render_page_part_png(Engine& engine, const std::string& document_id, std::size_t index,
-                           float scale, const PixelArea& part);
+Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,
+                      float scale, const std::optional<PixelArea>& part = std::nullopt);
 
 enum class ExportFormat { Png, Jpeg, Tiff };
 

@@ -37,7 +37,7 @@ struct GivenAway {
 };
 
 Draft take_draft(Engine& engine, const std::string& document_id, Unchanged unchanged) {
-    return engine.request(RequestKind::SaveDocument, document_id, [&](EngineDocument& document) {
+    return engine.request(RequestKind::ReadDocument, document_id, [&](EngineDocument& document) {
         flush_redaction_marks_for_output(document, document_id, "save");
         bool& as_shown = document.choice<GivenAway>().as_shown;
         as_shown = as_shown || unchanged == Unchanged::AsShown;
@@ -64,7 +64,7 @@ SharedBytes protect(const SharedBytes& contents, const pdfobj::Protection& prote
 SharedBytes without_the_past(Engine& engine, const SharedBytes& contents) {
     if (!contents || !pdfobj::is_amended(*contents)) return contents;
     if (SharedBytes whole = written_anew(contents)) return whole;
-    return engine.request_table(RequestKind::SaveDocument, [&](DocumentTable&) {
+    return engine.request_table([&](DocumentTable&) {
         const PdfiumDocument document = PdfiumDocument::load(contents);
         std::optional<Bytes> whole =
             write_pdfium_document(document.get(), FPDF_KEEP_SECURITY, contents->size());
@@ -92,7 +92,7 @@ SavedFile save(Engine& engine, const std::string& document_id, const PdfInfoUpda
     SavedFile file{finished_file(draft, info), draft.version};
     if (!draft.is_stale && info.empty()) return file;
     // The user may have closed the document meanwhile: the bytes are good all the same.
-    engine.request_table(RequestKind::SaveDocument, [&](DocumentTable& documents) {
+    engine.request_table([&](DocumentTable& documents) {
         const auto entry = documents.find(document_id);
         if (entry == documents.end()) return;
         file.version = entry->second->set_file(file.bytes, draft.version, info);
@@ -115,7 +115,7 @@ SharedBytes save_document_to(Engine& engine, const std::string& document_id,
         save(engine, document_id, info, is_changed ? Unchanged::AsShown : Unchanged::AsItIs);
     const SharedBytes written = complete ? complete(file.bytes) : file.bytes;
     write_file(path, *written);
-    engine.request_table(RequestKind::SaveDocument, [&](DocumentTable& documents) {
+    engine.request_table([&](DocumentTable& documents) {
         const auto entry = documents.find(document_id);
         if (entry != documents.end()) entry->second->set_written(file.version);
     });
@@ -123,11 +123,10 @@ SharedBytes save_document_to(Engine& engine, const std::string& document_id,
 }
 
 SharedBytes engine_snapshot_document(Engine& engine, const std::string& document_id) {
-    return engine.request(RequestKind::SnapshotDocument, document_id,
-                          [&](EngineDocument& document) {
-                              flush_redaction_marks(document);
-                              return document.snapshot();
-                          });
+    return engine.request(RequestKind::ReadDocument, document_id, [&](EngineDocument& document) {
+        flush_redaction_marks(document);
+        return document.snapshot();
+    });
 }
 
 std::vector<PageSize> engine_restore_document(Engine& engine, const std::string& document_id,
@@ -141,8 +140,7 @@ std::vector<PageSize> engine_restore_document(Engine& engine, const std::string&
 }
 
 void engine_check_redaction_marks(Engine& engine, const std::string& document_id) {
-    engine.request(RequestKind::EnsureNoUnappliedRedactionMarks, document_id,
-                   ensure_no_unapplied_redaction_marks);
+    engine.request(RequestKind::ReadDocument, document_id, ensure_no_unapplied_redaction_marks);
 }
 
 }  // namespace orvan::pdf

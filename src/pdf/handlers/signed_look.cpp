@@ -143,10 +143,7 @@ bool shows_same_pages(Engine& engine, const std::string& document_id, const Shar
 PngCanvas draw_shown_page(EngineDocument& document, std::size_t index, float scale,
                           const std::optional<PixelArea>& part) {
     scale = std::clamp(scale, smallest_scale, part ? largest_scale_of_part : largest_scale);
-    const auto draw = [&](PdfiumDocument& pages) {
-        return part ? render_page_part(pages, index, scale, *part)
-                    : render_page(pages, index, scale);
-    };
+    const auto draw = [&](PdfiumDocument& pages) { return render_page(pages, index, scale, part); };
     SignedLook& look = document.choice<SignedLook>();
     if (!look.file) return draw(document.pdfium());
     PngCanvas picture = draw(signed_pages(look));

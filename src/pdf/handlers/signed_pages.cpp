@@ -10,24 +10,6 @@
 #include "opening.h"
 #include "pdf/signed_page.h"
 
-template <>
-inline constexpr auto orvan::packed_members<orvan::pdfobj::ObjectId> =
-    std::tuple(&orvan::pdfobj::ObjectId::number, &orvan::pdfobj::ObjectId::generation);
-
-template <>
-inline constexpr auto orvan::packed_members<morvel::LaterLook> = std::tuple(
-    &morvel::LaterLook::annotation, &morvel::LaterLook::is_foreseen, &morvel::LaterLook::revision);
-
-template <>
-inline constexpr auto orvan::packed_members<morvel::DrawnPage> =
-    std::tuple(&morvel::DrawnPage::page, &morvel::DrawnPage::looks);
-
-template <>
-inline constexpr auto orvan::packed_members<morvel::PageHarm> =
-    std::tuple(&morvel::PageHarm::page, &morvel::PageHarm::revision, &morvel::PageHarm::harm,
-               &morvel::PageHarm::lines, &morvel::PageHarm::labels, &morvel::PageHarm::places,
-               &morvel::PageHarm::is_pink);
-
 namespace orvan::pdf {
 
 namespace {
@@ -123,7 +105,7 @@ class Comparison {
     }
 
     std::unique_ptr<ForkedServer> new_copy() {
-        return engine_.request_table(RequestKind::RenderPage, [this](DocumentTable&) {
+        return engine_.request_table([this](DocumentTable&) {
             return std::make_unique<ForkedServer>(
                 [this, pages = std::shared_ptr<SignedPages>()](ByteView request) mutable {
                     if (!pages) pages = std::make_shared<SignedPages>(states_);

@@ -198,7 +198,7 @@ class ExportedPage {
 }  // namespace
 
 std::string export_document_text(Engine& engine, const std::string& document_id) {
-    constexpr RequestKind kind = RequestKind::ExportDocumentText;
+    constexpr RequestKind kind = RequestKind::ExportDocument;
     const auto check = [&] {
         engine.request(kind, document_id, ensure_no_unapplied_redaction_marks);
     };

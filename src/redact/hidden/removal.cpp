@@ -237,8 +237,8 @@ void remove(EngineDocument& document, const std::set<Category>& categories) {
 
 std::vector<HiddenDataFinding> find_hidden_data(pdf::Engine& engine,
                                                 const std::string& document_id) {
-    std::vector<HiddenDataFinding> findings = engine.request_apart(
-        pdf::RequestKind::FindHiddenData, document_id, reading_failure, inspect);
+    std::vector<HiddenDataFinding> findings =
+        engine.request_apart(pdf::RequestKind::ReadDocument, document_id, reading_failure, inspect);
     const bool has_crops = std::ranges::any_of(findings, [](const HiddenDataFinding& finding) {
         return finding.category == Category::DeletedOrCroppedContent && finding.count > 0;
     });

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "redact/cutting/content_cut.h"
-#include "redact/traces/structure_traces.h"
+#include "redact/traces/traces.h"
 
 namespace orvan::redact {
 

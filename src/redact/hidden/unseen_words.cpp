@@ -101,7 +101,7 @@ std::vector<std::string> unseen_words_on(const pdf::PdfiumDocument& document, st
 std::optional<HiddenDataFinding> find_unseen_words(pdf::Engine& engine,
                                                    const std::string& document_id,
                                                    OffPage off_page) {
-    constexpr pdf::RequestKind kind = pdf::RequestKind::FindHiddenData;
+    constexpr pdf::RequestKind kind = pdf::RequestKind::ReadDocument;
     constexpr std::size_t pages_at_once = 8;
     constexpr std::chrono::seconds longest_wait{20};
     constexpr std::chrono::seconds time_for_pages{8};  // for so many

@@ -19,7 +19,7 @@
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
 #include "redact/cutting/content_cut.h"
-#include "redact/traces/structure_traces.h"
+#include "redact/traces/traces.h"
 
 namespace orvan::redact {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "marked_page.h"
+#include "marks.h"
 #include "pdfobj/structure/object_set.h"
 #include "redact/words/compared_words.h"
 

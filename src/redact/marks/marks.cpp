@@ -1,6 +1,7 @@
 #include "marks.h"
 
 #include <algorithm>
+#include <map>
 
 #include "base/app_error.h"
 #include "base/json_records.h"
@@ -10,6 +11,7 @@
 #include "pdf/object_edit.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/page_frame.h"
 
 namespace orvan::redact {
@@ -143,6 +145,26 @@ void delete_obstacles(EngineDocument& document) {
         }
         remove_annotations(objects, pages, std::move(obstacles));
     });
+}
+
+std::vector<MarkedPage> find_marked_pages(const pdfobj::Document& objects,
+                                          const std::vector<Area>& areas) {
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+    std::map<std::size_t, MarkedPage> marked;
+    for (const Area& area : areas) {
+        MarkedPage& page = marked[area.page];
+        page.document = &objects;
+        page.index = area.page;
+        page.page = pages.at(area.page);
+        page.frame = pdfobj::displayed_visible_frame(page.page);
+        page.marks.push_back(pdfobj::norm_rect_to_pdf(page.frame, area.rect));
+    }
+    std::vector<MarkedPage> list;
+    for (auto& [index, page] : marked) {
+        pdfobj::make_objects_of_annotations(objects, page.page);
+        list.push_back(std::move(page));
+    }
+    return list;
 }
 
 }  // namespace orvan::redact

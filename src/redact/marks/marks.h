@@ -1,12 +1,17 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "base/boxes.h"
 #include "pdf/engine.h"
 #include "pdf/engine_document.h"
+#include "pdfobj/document.h"
+#include "pdfobj/structure/page_frame.h"
+#include "redact/reading/scanned_words.h"
 
 namespace orvan::redact {
 
@@ -50,5 +55,20 @@ std::vector<Obstacle> find_obstacles(pdf::Engine& engine, const std::string& doc
 
 // Deletes all that can go, with what answers them. Inside a changing request.
 void delete_obstacles(pdf::EngineDocument& document);
+
+struct MarkedPage {
+    const pdfobj::Document* document = nullptr;  // has to outlive it
+    std::size_t index = 0;
+    QPDFObjectHandle page;
+    pdfobj::PageFrame frame;  // that the marks were told in
+    Boxes marks;
+    ScannedLetters scanned;
+    bool has_redrawn = false;  // see ContentCut
+    Boxes emptied;             // where more went than the marks cover: all of a picture or sample
+};
+
+// In order, with annotations that are objects. The areas are on pages that exist.
+std::vector<MarkedPage> find_marked_pages(const pdfobj::Document& objects,
+                                          const std::vector<Area>& areas);
 
 }  // namespace orvan::redact

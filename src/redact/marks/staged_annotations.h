@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "marked_page.h"
+#include "marks.h"
 #include "redact/words/compared_words.h"
 
 namespace orvan::redact {

@@ -6,7 +6,7 @@
 #include "pdf/pdfium_document.h"
 #include "pdfobj/document.h"
 #include "pdfobj/structure/object_set.h"
-#include "redact/marks/marked_page.h"
+#include "redact/marks/marks.h"
 
 namespace orvan::redact {
 

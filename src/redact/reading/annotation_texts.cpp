@@ -36,12 +36,12 @@ std::vector<PackedText> read_texts(pdf::EngineDocument& document, std::optional<
 
 }  // namespace
 
-std::vector<AnnotationText> read_annotation_texts(pdf::Engine& engine, pdf::RequestKind kind,
+std::vector<AnnotationText> read_annotation_texts(pdf::Engine& engine,
                                                   const std::string& document_id,
                                                   std::optional<std::size_t> page) {
     std::vector<AnnotationText> texts;
-    for (const PackedText& packed :
-         engine.request_apart(kind, document_id, reading_failure, read_texts, page)) {
+    for (const PackedText& packed : engine.request_apart(
+             pdf::RequestKind::ReadDocument, document_id, reading_failure, read_texts, page)) {
         AnnotationText text{packed.page, pdf::unpack_layout(packed.drawn), packed.whole};
         if (!packed.told.empty()) {
             pdf::TextBlock told;

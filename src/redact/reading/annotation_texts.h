@@ -17,7 +17,7 @@ struct AnnotationText {
 };
 
 // Of one page or all, in the order in which they are painted. Throws AppError.
-std::vector<AnnotationText> read_annotation_texts(pdf::Engine& engine, pdf::RequestKind kind,
+std::vector<AnnotationText> read_annotation_texts(pdf::Engine& engine,
                                                   const std::string& document_id,
                                                   std::optional<std::size_t> page = std::nullopt);
 

@@ -29,7 +29,7 @@ std::vector<Bytes> read_corrected(pdf::EngineDocument& document) {
     return texts;
 }
 
-RoomTexts read(pdf::Engine& engine, pdf::RequestKind kind, const std::string& document_id,
+RoomTexts read(pdf::Engine& engine, const std::string& document_id,
                const std::set<std::size_t>& pages, pdf::TextReading reading) {
     const auto read_page = [](pdf::EngineDocument& document, std::size_t page,
                               pdf::TextReading as) {
@@ -39,8 +39,9 @@ RoomTexts read(pdf::Engine& engine, pdf::RequestKind kind, const std::string& do
             place_words_by_ink(text, document.pdfium().load_page(page));
         return pdf::pack_layout(std::move(text));
     };
-    const std::vector<Bytes> texts = pdf::read_pages_apart(
-        engine, kind, document_id, unread_texts, {pages.begin(), pages.end()}, read_page, reading);
+    const std::vector<Bytes> texts =
+        pdf::read_pages_apart(engine, pdf::RequestKind::ReadDocument, document_id, unread_texts,
+                              {pages.begin(), pages.end()}, read_page, reading);
     RoomTexts all;
     for (auto page = pages.begin(); const Bytes& text : texts)
         all[*page++] = pdf::unpack_layout(text);
@@ -49,18 +50,17 @@ RoomTexts read(pdf::Engine& engine, pdf::RequestKind kind, const std::string& do
 
 }  // namespace
 
-RoomTexts read_rooms(pdf::Engine& engine, pdf::RequestKind kind, const std::string& document_id,
+RoomTexts read_rooms(pdf::Engine& engine, const std::string& document_id,
                      const std::set<std::size_t>& pages) {
-    return read(engine, kind, document_id, pages, pdf::TextReading::AsSaid);
+    return read(engine, document_id, pages, pdf::TextReading::AsSaid);
 }
 
-RoomTexts read_misleading_texts(pdf::Engine& engine, pdf::RequestKind kind,
-                                const std::string& document_id,
+RoomTexts read_misleading_texts(pdf::Engine& engine, const std::string& document_id,
                                 const std::set<std::size_t>& misleading) {
-    RoomTexts texts = read(engine, kind, document_id, misleading, pdf::TextReading::AsDrawn);
+    RoomTexts texts = read(engine, document_id, misleading, pdf::TextReading::AsDrawn);
     std::size_t number = 0;
-    for (const Bytes& text :
-         engine.request_apart(kind, document_id, unread_texts, read_corrected)) {
+    for (const Bytes& text : engine.request_apart(pdf::RequestKind::ReadDocument, document_id,
+                                                  unread_texts, read_corrected)) {
         pdf::PageTextLayout& page = texts[number++];
         std::ranges::move(pdf::unpack_layout(text), std::back_inserter(page));
     }

@@ -15,14 +15,13 @@ namespace orvan::redact {
 using RoomTexts = std::map<std::size_t, pdf::PageTextLayout>;  // by page
 
 // Of these pages. Throws AppError.
-RoomTexts read_rooms(pdf::Engine& engine, pdf::RequestKind kind, const std::string& document_id,
+RoomTexts read_rooms(pdf::Engine& engine, const std::string& document_id,
                      const std::set<std::size_t>& pages);
 
 // Where a text says something else than it draws, people see what it draws, and whoever searches
 // the file finds what a clip hides: `misleading`, the pages with such texts, as they are drawn. And
 // all pages where some font is not read as it says. Throws AppError.
-RoomTexts read_misleading_texts(pdf::Engine& engine, pdf::RequestKind kind,
-                                const std::string& document_id,
+RoomTexts read_misleading_texts(pdf::Engine& engine, const std::string& document_id,
                                 const std::set<std::size_t>& misleading);
 
 }  // namespace orvan::redact

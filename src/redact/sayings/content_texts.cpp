@@ -1,19 +1,21 @@
 #include "content_texts.h"
 
 #include <algorithm>
+#include <nlohmann/json.hpp>
 #include <set>
+#include <vector>
 
-#include "pdfobj/content_stream.h"
-#include "pdfobj/operand.h"
-#include "pdfobj/text_string.h"
 #include "base/unicode.h"
 #include "pdf/drawn_fonts.h"
+#include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/shown_layers.h"
+#include "pdfobj/text_string.h"
 #include "redact/cutting/text_cut.h"
 #include "redact/words/compared_words.h"
 
@@ -23,11 +25,20 @@ namespace {
 
 using pdfobj::PagePainting;
 using pdfobj::PaintedText;
-using Visit = std::function<std::optional<std::string>(const std::string&)>;
+using Json = nlohmann::ordered_json;
+
+Json parsed_record(const std::string& text) {
+    if (!text.starts_with('{')) return {};
+    return Json::parse(text, nullptr, false);
+}
+
+bool is_key(const std::string& member) {
+    return member == "id" || member == "uuid";
+}
 
 class HiddenTexts {
   public:
-    HiddenTexts(const pdfobj::Document& document, const Visit& visit)
+    HiddenTexts(const pdfobj::Document& document, const ChangeText& visit)
         : shown_(document), fonts_(pdf::drawn_letters), visit_(visit) {}
 
     // The content of a page or form without these words; none when it has none. `holder` has its
@@ -98,12 +109,12 @@ class HiddenTexts {
 
     const pdfobj::ShownLayers shown_;
     pdfobj::FontTable fonts_;
-    const Visit& visit_;
+    const ChangeText& visit_;
 };
 
 class Notes {
   public:
-    Notes(std::string_view content, const Visit& visit) : content_(content), visit_(visit) {}
+    Notes(std::string_view content, const ChangeText& visit) : content_(content), visit_(visit) {}
 
     std::optional<std::string> changed() {
         pdfobj::for_each_operation(content_, [this](const pdfobj::Operation& operation) {
@@ -152,7 +163,7 @@ class Notes {
     }
 
     std::string_view content_;
-    const Visit& visit_;
+    const ChangeText& visit_;
     std::string out_;
     std::size_t copied_ = 0;
     std::size_t seen_ = 0;
@@ -160,7 +171,7 @@ class Notes {
 
 }  // namespace
 
-std::optional<std::string> changed_notes(std::string_view content, const Visit& visit) {
+std::optional<std::string> changed_notes(std::string_view content, const ChangeText& visit) {
     // Most contents have none, and this saves reading them.
     if (content.find("<<") == content.npos && content.find('%') == content.npos) {
         return std::nullopt;
@@ -168,7 +179,7 @@ std::optional<std::string> changed_notes(std::string_view content, const Visit& 
     return Notes(content, visit).changed();
 }
 
-void visit_hidden_layers(const pdfobj::Document& document, const Visit& visit) {
+void visit_hidden_layers(const pdfobj::Document& document, const ChangeText& visit) {
     if (!document.catalog().hasKey("/OCProperties")) return;
     HiddenTexts texts(document, visit);
     for (const QPDFObjectHandle& page : pdfobj::read_pages(document)) {
@@ -186,6 +197,34 @@ void visit_hidden_layers(const pdfobj::Document& document, const Visit& visit) {
         if (const auto remaining = texts.remaining(form.getDict(), content, is_hidden))
             pdfobj::replace_data(form, as_bytes(*remaining));
     }
+}
+
+bool is_record(const std::string& text) {
+    return parsed_record(text).is_object();
+}
+
+std::optional<std::string> changed_record(const std::string& record, const ChangeText& change) {
+    Json whole = parsed_record(record);
+    bool is_changed = false;
+    std::vector<Json*> open{&whole};
+    while (!open.empty()) {
+        Json& value = *open.back();
+        open.pop_back();
+        if (value.is_string()) {
+            const auto other = change(value.get<std::string>());
+            if (!other) continue;
+            value = *other;
+            is_changed = true;
+        } else if (value.is_object()) {
+            for (auto& [member, part] : value.items())
+                if (!is_key(member)) open.push_back(&part);
+        } else if (value.is_array()) {
+            for (Json& part : value)
+                open.push_back(&part);
+        }
+    }
+    if (!is_changed) return std::nullopt;
+    return whole.dump(-1, ' ', false, Json::error_handler_t::replace);
 }
 
 }  // namespace orvan::redact

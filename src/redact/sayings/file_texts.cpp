@@ -14,7 +14,6 @@
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
-#include "record_texts.h"
 #include "redact/cutting/content_traces.h"
 #include "redact/traces/metadata_packet.h"
 #include "redact/traces/private_copies.h"
@@ -44,29 +43,26 @@ bool is_unseen(QPDFObjectHandle annotation) {
     return pdfobj::is_hidden(annotation) || annotation.getKey("/Subtype").isNameAndEquals("/Popup");
 }
 
-void visit_private(QPDFObjectHandle stream, const VisitText& visit) {
+void visit_private(QPDFObjectHandle stream, const ChangeText& change) {
     Bytes data;
     pdfobj::append_decoded_data(data, stream);
-    const auto other = visit(TextPlace::Said, pdfobj::decode_text(std::string(as_text(data))));
-    if (other) pdfobj::replace_data(stream, {});
+    if (change(pdfobj::decode_text(std::string(as_text(data))))) pdfobj::replace_data(stream, {});
 }
 
-void visit_content(QPDFObjectHandle stream, const VisitText& visit) {
+void visit_content(QPDFObjectHandle stream, const ChangeText& change) {
     Bytes data;
     if (!pdfobj::append_decoded_data(data, stream)) return;
-    const auto other = changed_notes(
-        as_text(data), [&](const std::string& text) { return visit(TextPlace::Said, text); });
-    if (other) pdfobj::replace_data(stream, as_bytes(*other));
+    if (const auto other = changed_notes(as_text(data), change))
+        pdfobj::replace_data(stream, as_bytes(*other));
 }
 
-void visit_metadata(QPDFObjectHandle stream, const VisitText& visit) {
+void visit_metadata(QPDFObjectHandle stream, const ChangeText& change) {
     QPDFObjectHandle type = stream.getDict().getKey("/Type");
     const bool is_metadata = type.isNameAndEquals("/Metadata") ||
                              stream.getDict().getKey("/Subtype").isNameAndEquals("/XML");
     if (!is_metadata) return;
-    const auto other = changed_metadata(
-        packet_text(stream), [&](const std::string& text) { return visit(TextPlace::Said, text); });
-    if (other) pdfobj::replace_data(stream, as_bytes(*other));
+    if (const auto other = changed_metadata(packet_text(stream), change))
+        pdfobj::replace_data(stream, as_bytes(*other));
 }
 
 struct Part {
@@ -91,12 +87,12 @@ Part next_words(std::string_view script, std::size_t place) {
     return {place, place};
 }
 
-std::optional<std::string> changed_script(const std::string& script, const VisitText& visit) {
+std::optional<std::string> changed_script(const std::string& script, const ChangeText& change) {
     std::string out;
     std::size_t copied = 0;
     for (Part part = next_words(script, 0); part.begin < script.size();
          part = next_words(script, part.end + 1)) {
-        const auto other = visit(TextPlace::Said, script.substr(part.begin, part.end - part.begin));
+        const auto other = change(script.substr(part.begin, part.end - part.begin));
         if (!other) continue;
         out += script.substr(copied, part.begin - copied) + *other;
         copied = part.end;
@@ -243,13 +239,14 @@ class Holder {
 
     template <typename Replace>
     void read_script(QPDFObjectHandle script, const Replace& replace) {
+        const auto change = [&](const std::string& text) { return visit_(TextPlace::Said, text); };
         if (script.isString()) {
-            const auto other = changed_script(pdfobj::decode_text(script.getStringValue()), visit_);
+            const auto other = changed_script(pdfobj::decode_text(script.getStringValue()), change);
             if (other) replace(QPDFObjectHandle::newString(pdfobj::encode_text(*other)));
         } else if (script.isStream()) {
             Bytes data;
             pdfobj::append_decoded_data(data, script);
-            const auto other = changed_script(std::string(as_text(data)), visit_);
+            const auto other = changed_script(std::string(as_text(data)), change);
             if (other) pdfobj::replace_data(script, as_bytes(*other));
         }
     }
@@ -262,13 +259,14 @@ class Holder {
 };
 
 // Attached files, places to go to and scripts are listed by names, of which no two may be the same.
-void visit_names(const pdfobj::Document& document, const std::string& key, const VisitText& visit) {
+void visit_names(const pdfobj::Document& document, const std::string& key,
+                 const ChangeText& change) {
     std::vector<pdfobj::NamedObject> objects = pdfobj::read_names(document, key);
     std::set<std::string> names;
     bool is_changed = false;
     for (pdfobj::NamedObject& object : objects) {
         std::string name = pdfobj::decode_text(object.name);
-        if (auto other = visit(TextPlace::Said, name)) {
+        if (auto other = change(name)) {
             while (names.contains(*other))
                 *other += '_';
             name = std::move(*other);
@@ -280,10 +278,10 @@ void visit_names(const pdfobj::Document& document, const std::string& key, const
     if (is_changed) pdfobj::write_names(document, key, objects);
 }
 
-void visit_older_names(QPDFObjectHandle places, const VisitText& visit) {
+void visit_older_names(QPDFObjectHandle places, const ChangeText& change) {
     if (!places.isDictionary()) return;
     for (const auto& [name, place] : places.getDictAsMap()) {
-        const auto other = visit(TextPlace::Said, name);
+        const auto other = change(name);
         if (!other) continue;
         places.removeKey(name);
         places.replaceKey(*other, place);
@@ -291,25 +289,26 @@ void visit_older_names(QPDFObjectHandle places, const VisitText& visit) {
 }
 
 // People may add entries under names of their own.
-void visit_own_entries(QPDFObjectHandle info, const VisitText& visit) {
+void visit_own_entries(QPDFObjectHandle info, const ChangeText& change) {
     constexpr std::string_view known =
         "/Title /Author /Subject /Keywords /Creator /Producer /CreationDate /ModDate /Trapped";
     if (!info.isDictionary()) return;
     for (const std::string& name : info.getKeys())
-        if (!has_word(known, name) && visit(TextPlace::Said, name)) info.removeKey(name);
+        if (!has_word(known, name) && change(name)) info.removeKey(name);
 }
 
 // The structure can be read without its index.
-void visit_index(QPDFObjectHandle structure, const VisitText& visit) {
+void visit_index(QPDFObjectHandle structure, const ChangeText& change) {
     bool is_changed = false;
     for (const auto& element : pdfobj::read_name_tree(pdfobj::entry_of(structure, "/IDTree")))
-        is_changed |= visit(TextPlace::Said, pdfobj::decode_text(element.name)).has_value();
+        is_changed |= change(pdfobj::decode_text(element.name)).has_value();
     if (is_changed) structure.removeKey("/IDTree");
 }
 
 }  // namespace
 
 void visit_texts(const pdfobj::Document& document, const VisitText& visit) {
+    const ChangeText change = [&](const std::string& text) { return visit(TextPlace::Said, text); };
     std::vector<QPDFObjectHandle> objects = pdfobj::reachable_objects(document);
     const ObjectSet private_ones = private_streams(objects);
     const ObjectSet annotations = listed_annotations(document);
@@ -318,9 +317,9 @@ void visit_texts(const pdfobj::Document& document, const VisitText& visit) {
     for (QPDFObjectHandle object : objects) {
         if (object.isStream()) {
             const bool is_form = object.getDict().getKey("/Subtype").isNameAndEquals("/Form");
-            if (is_form || contents.contains(pdfobj::id_of(object))) visit_content(object, visit);
-            visit_metadata(object, visit);
-            if (private_ones.contains(pdfobj::id_of(object))) visit_private(object, visit);
+            if (is_form || contents.contains(pdfobj::id_of(object))) visit_content(object, change);
+            visit_metadata(object, change);
+            if (private_ones.contains(pdfobj::id_of(object))) visit_private(object, change);
         }
         std::vector<Open> open{{object.isStream() ? object.getDict() : object}};
         while (!open.empty()) {
@@ -330,16 +329,13 @@ void visit_texts(const pdfobj::Document& document, const VisitText& visit) {
         }
     }
     for (const std::string& key : pdfobj::entry_of(document.catalog(), "/Names").getKeys())
-        visit_names(document, key, visit);
-    visit_older_names(document.catalog().getKey("/Dests"), visit);
-    visit_own_entries(document.trailer().getKey("/Info"), visit);
-    change_form_names(document,
-                      [&](const std::string& name) { return visit(TextPlace::Said, name); });
-    change_style_names(document,
-                       [&](const std::string& name) { return visit(TextPlace::Said, name); });
-    visit_index(document.catalog().getKey("/StructTreeRoot"), visit);
-    visit_hidden_layers(document,
-                        [&](const std::string& word) { return visit(TextPlace::Said, word); });
+        visit_names(document, key, change);
+    visit_older_names(document.catalog().getKey("/Dests"), change);
+    visit_own_entries(document.trailer().getKey("/Info"), change);
+    change_form_names(document, change);
+    change_style_names(document, change);
+    visit_index(document.catalog().getKey("/StructTreeRoot"), change);
+    visit_hidden_layers(document, change);
 }
 
 }  // namespace orvan::redact

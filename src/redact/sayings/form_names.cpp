@@ -13,9 +13,7 @@ namespace orvan::redact {
 
 namespace {
 
-using Change = std::function<std::optional<std::string>(const std::string&)>;
-
-void change_field_names(QPDFObjectHandle top, const Change& change) {
+void change_field_names(QPDFObjectHandle top, const ChangeText& change) {
     const std::vector<pdfobj::FieldNode> fields = pdfobj::read_field_tree(top);
     std::map<std::optional<std::size_t>, pdfobj::FieldNames> levels;
     for (const pdfobj::FieldNode& field : fields) {
@@ -35,7 +33,7 @@ void change_field_names(QPDFObjectHandle top, const Change& change) {
 // New names by the old ones, of which no two are the same.
 class NewNames {
   public:
-    explicit NewNames(const Change& change) : change_(change) {}
+    explicit NewNames(const ChangeText& change) : change_(change) {}
 
     const std::string& of(const std::string& old) {
         const auto [entry, is_new] = names_.emplace(old, old);
@@ -66,7 +64,7 @@ class NewNames {
     }
 
   private:
-    const Change& change_;
+    const ChangeText& change_;
     std::map<std::string, std::string> names_;
     std::set<std::string> taken_;
 };
@@ -88,10 +86,10 @@ void change_inks(QPDFObjectHandle space, NewNames& names) {
 
 }  // namespace
 
-void change_form_names(const pdfobj::Document& document, const Change& change) {
+void change_form_names(const pdfobj::Document& document, const ChangeText& change) {
     QPDFObjectHandle form = pdfobj::entry_of(document.catalog(), "/AcroForm");
     change_field_names(pdfobj::entry_of(form, "/Fields"), change);
-    const Change change_state = [&](const std::string& state) {
+    const ChangeText change_state = [&](const std::string& state) {
         return state == "/Off" ? std::nullopt : change(state);
     };
     NewNames states(change_state);
@@ -106,15 +104,15 @@ void change_form_names(const pdfobj::Document& document, const Change& change) {
     }
 }
 
-void change_style_names(const pdfobj::Document& document, const Change& change) {
+void change_style_names(const pdfobj::Document& document, const ChangeText& change) {
     QPDFObjectHandle structure = document.catalog().getKey("/StructTreeRoot");
     QPDFObjectHandle roles = pdfobj::entry_of(structure, "/RoleMap");
     const std::set<std::string> own =
         roles.isDictionary() ? roles.getKeys() : std::set<std::string>();
-    const Change change_own = [&](const std::string& style) {
+    const ChangeText change_own = [&](const std::string& style) {
         return own.contains(style) ? change(style) : std::nullopt;
     };
-    const Change change_ink = [&](const std::string& ink) {
+    const ChangeText change_ink = [&](const std::string& ink) {
         return has_word("/All /None /Cyan /Magenta /Yellow /Black", ink) ? std::nullopt
                                                                          : change(ink);
     };

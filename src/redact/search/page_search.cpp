@@ -10,7 +10,7 @@
 #include "base/unicode.h"
 #include "page_reading.h"
 #include "pdf/text/letters/folding.h"
-#include "redact/patterns/broken_addresses.h"
+#include "redact/patterns/pattern_checks.h"
 
 namespace orvan::redact {
 

@@ -296,7 +296,7 @@ SearchSpec read_search_spec(const nlohmann::json& value) {
 
 SearchResult search(pdf::Engine& engine, const std::string& document_id, const SearchSpec& spec,
                     const std::string& annotated_id) {
-    constexpr pdf::RequestKind kind = pdf::RequestKind::RedactSearch;
+    constexpr pdf::RequestKind kind = pdf::RequestKind::ReadDocument;
     SearchResult result;
     result.pages = pdf::read_pages_apart(engine, kind, document_id, "Could not inspect page text.",
                                          pdf::all_pages(engine, kind, document_id),
@@ -335,14 +335,13 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     std::set<std::size_t> found;
     for (std::size_t page = 0; page < hits.size(); ++page)
         if (!hits[page].empty()) found.insert(page);
-    cover_rooms(hits, read_rooms(engine, kind, document_id, found));
+    cover_rooms(hits, read_rooms(engine, document_id, found));
     complete_torn_lines(hits, pages);
     std::set<std::size_t> misleading;
     for (std::size_t page = 0; page < result.pages.size(); ++page)
         if (result.pages[page].has_misleading_texts) misleading.insert(page);
-    add_misleading(hits, read_misleading_texts(engine, kind, document_id, misleading), spec,
-                   phrases);
-    for (const AnnotationText& shown : read_annotation_texts(engine, kind, annotated_id)) {
+    add_misleading(hits, read_misleading_texts(engine, document_id, misleading), spec, phrases);
+    for (const AnnotationText& shown : read_annotation_texts(engine, annotated_id)) {
         if (shown.page >= hits.size()) continue;  // the document has changed meanwhile
         for (SearchHit& hit : search_page(shown.page, shown.text, spec, phrases)) {
             if (shown.whole) hit.rects = {*shown.whole};

@@ -87,17 +87,17 @@ class WordSearch {
 
 std::optional<NormRect> word_at(pdf::Engine& engine, const std::string& document_id,
                                 std::size_t page, float x, float y) {
-    constexpr auto kind = pdf::RequestKind::RedactWordAt;
+    constexpr auto kind = pdf::RequestKind::ReadDocument;
     const auto size = engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
         return document.pdfium().page_size(page);
     });
     if (!size) throw AppError("That page does not exist.");
     WordSearch search(*size, x, y);
-    for (const auto& [number, text] : read_rooms(engine, kind, document_id, {page})) {
+    for (const auto& [number, text] : read_rooms(engine, document_id, {page})) {
         for (const pdf::TextBlock& block : text)
             search.look_in(block);
     }
-    for (const AnnotationText& shown : read_annotation_texts(engine, kind, document_id, page)) {
+    for (const AnnotationText& shown : read_annotation_texts(engine, document_id, page)) {
         if (shown.whole) {
             search.look_at(*shown.whole);
             continue;

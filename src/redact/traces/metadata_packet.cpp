@@ -12,7 +12,6 @@ namespace orvan::redact {
 
 namespace {
 
-using Change = std::function<std::optional<std::string>(const std::string&)>;
 using ChangeEntry =
     std::function<std::optional<std::string>(std::string_view name, const std::string& words)>;
 
@@ -135,7 +134,7 @@ std::string packet_text(QPDFObjectHandle stream) {
     return text;
 }
 
-std::optional<std::string> changed_metadata(std::string_view packet, const Change& change) {
+std::optional<std::string> changed_metadata(std::string_view packet, const ChangeText& change) {
     const ChangeEntry change_words = [&](std::string_view, const std::string& words) {
         return change(words);
     };

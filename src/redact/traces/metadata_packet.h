@@ -11,15 +11,16 @@
 
 namespace orvan::redact {
 
+// Answers what takes the place of a text in UTF-8; none when it stays.
+using ChangeText = std::function<std::optional<std::string>(const std::string&)>;
+
 // A packet of metadata in UTF-8, whichever of the encodings that they may have it is stored in.
 std::string packet_text(QPDFObjectHandle stream);
 
 // Calls `change` for the words between the tags of a packet of metadata and in the values of its
 // attributes, and puts in their place what it answers. None when nothing changes. Programs' names
 // go as a whole: a gap in one that everybody knows would tell the word.
-std::optional<std::string> changed_metadata(
-    std::string_view packet,
-    const std::function<std::optional<std::string>(const std::string&)>& change);
+std::optional<std::string> changed_metadata(std::string_view packet, const ChangeText& change);
 
 // What a packet tells people: names of its entries, such as "dc:title", and what they say.
 std::vector<std::pair<std::string, std::string>> read_metadata(std::string_view packet);
