@@ -19,10 +19,6 @@ namespace orvan {
 // lists, shared bytes, optional values, and plain records of these. Pointers, views and references
 // do not compile, as the other process has no such memory.
 
-// Nobody needs it any longer.
-template <typename Record>
-inline constexpr auto packed_members = nullptr;
-
 template <typename T>
 inline constexpr bool is_array_of_numbers = false;
 template <typename T, std::size_t size>

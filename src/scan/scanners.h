@@ -81,27 +81,3 @@ class Scanners {
 };
 
 }  // namespace orvan::scan
-
-namespace orvan {
-
-template <>
-inline constexpr auto packed_members<scan::ScannerName> = std::tuple(&scan::ScannerName::id,
-                                                                     &scan::ScannerName::name);
-template <>
-inline constexpr auto packed_members<scan::UnitAbilities> = std::tuple(
-    &scan::UnitAbilities::unit, &scan::UnitAbilities::resolutions, &scan::UnitAbilities::width_cm,
-    &scan::UnitAbilities::height_cm, &scan::UnitAbilities::scans_both_sides);
-template <>
-inline constexpr auto packed_members<scan::PageSettings> = std::tuple(
-    &scan::PageSettings::resolution, &scan::PageSettings::gray, &scan::PageSettings::width_cm,
-    &scan::PageSettings::height_cm, &scan::PageSettings::both_sides, &scan::PageSettings::folder);
-template <>
-inline constexpr auto packed_members<scan::DeviceReport> =
-    std::tuple(&scan::DeviceReport::kind, &scan::DeviceReport::error, &scan::DeviceReport::path,
-               &scan::DeviceReport::units, &scan::DeviceReport::abilities);
-template <>
-inline constexpr auto packed_members<scan::DeviceOrder> = std::tuple(&scan::DeviceOrder::kind,
-                                                                     &scan::DeviceOrder::unit,
-                                                                     &scan::DeviceOrder::settings);
-
-}  // namespace orvan
