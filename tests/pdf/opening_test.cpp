@@ -90,9 +90,8 @@ TEST(Opening, FieldsOfAProtectedFileAreDrawn) {
     const SharedBytes file = share(pdfobj::write_document(pdfobj::Document::open(form_pdf("4 0 R")),
                                                           {.protection = &protection}));
     Engine engine;
-    EXPECT_TRUE(engine.request_table(RequestKind::LoadDocument, [&](DocumentTable&) {
-        return PdfiumDocument::load(file, "secret").has_drawable_form();
-    }));
+    EXPECT_TRUE(engine.request_table(
+        [&](DocumentTable&) { return PdfiumDocument::load(file, "secret").has_drawable_form(); }));
 }
 
 // Two fields that are each other's children, twice: a walk to depth n makes 2^n steps.
