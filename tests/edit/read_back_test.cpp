@@ -64,6 +64,19 @@ TEST(KeptTexts, StayOrMoveWithTheirParagraph) {
     }
 }
 
+TEST(KeptTexts, GoDownToTheSideOnPagesThatAreShownTurned) {
+    const TextEdit edit{0, {0}, {}, {}};
+    const TextEditResult result;
+    const pdf::TextBlock title = text_at(0, 0.1F, 0.1F, "title");
+    const auto displaces = [&](float x, float y) {
+        return !find_displacing_edits({title, text_at(1, 0.2F, 0.2F, "words")},
+                                      {title, text_at(1, x, y, "words")}, {{&edit, &result}}, 1)
+                    .empty();
+    };
+    EXPECT_FALSE(displaces(0.3F, 0.2F));
+    EXPECT_TRUE(displaces(0.2F, 0.3F));
+}
+
 TEST(OverprintedTexts, AreFoundHoweverTheParagraphsWereRead) {
     const pdf::PageTextLayout before{text_at(0, 0.1F, 0.1F, "old"), text_at(1, 0.2F, 0.1F, "next"),
                                      text_at(2, 0.1F, 0.2F, "____"), text_at(3, 0.1F, 0.2F, "me")};
