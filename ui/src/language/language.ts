@@ -36,11 +36,9 @@ type InUse<Given> = Given extends Both<infer Text>
  * Texts in both languages. The function returned gives those of the language in use; a component
  * that calls it is drawn again when the language changes.
  */
-export function texts<Given extends Entries>(both: Given): () => InUse<Given>;
-export function texts<Texts extends object>(english: Texts, serbian: NoInfer<Texts>): () => Texts;
-export function texts(both: object, serbian?: object) {
-  const [en, sr] = serbian ? [both, serbian] : [inOne(both as Entries, 0), inOne(both as Entries, 1)];
-  return () => (language.value === 'sr' ? sr : en);
+export function texts<Given extends Entries>(both: Given) {
+  const [english, serbian] = [inOne(both, 0), inOne(both, 1)] as InUse<Given>[];
+  return () => (language.value === 'sr' ? serbian : english)!;
 }
 
 function inOne(entry: Entry, index: 0 | 1): unknown {
