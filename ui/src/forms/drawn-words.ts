@@ -115,16 +115,18 @@ export class DrawnWords {
     const [across, down] = [rect.width * page.width, rect.height * page.height];
     const [width, height] = quarterTurns % 2 ? [down, across] : [across, down];
     const look = `${drawn.isItalic ? 'italic' : ''} ${drawn.isBold ? 'bold' : ''}`;
-    pen.font = `${look} 100px ${families[drawn.typeface]}`;
+    // Letters of a small size are wider or narrower than large ones made smaller.
+    const pixels = this.box.view.element.offsetWidth / page.width;
+    pen.font = `${look} ${size * pixels}px ${families[drawn.typeface]}`;
     const own = pen.measureText(field.password ? '•'.repeat(words.length) : words);
     const { style } = control;
     style.font = `${look} ${points(size)} / ${lineHeight} ${families[drawn.typeface]}`;
-    style.letterSpacing = points((drawn.width - (own.width * size) / 100) / Math.max(words.length, 1));
+    style.letterSpacing = points((drawn.width - own.width / pixels) / Math.max(words.length, 1));
     style.width = points(width);
     style.height = points(height);
     style.transform = `translate(-50%, -50%) rotate(${quarterTurns * 90}deg)`;
     // Where the web view has the middle of a line.
-    const middle = drawn.baseline - (size * (own.fontBoundingBoxAscent - own.fontBoundingBoxDescent)) / 200;
+    const middle = drawn.baseline - (own.fontBoundingBoxAscent - own.fontBoundingBoxDescent) / 2 / pixels;
     if (control instanceof HTMLTextAreaElement) {
       style.padding = `${points(Math.max(middle - (size * lineHeight) / 2, 0))} ${points(air)} 0`;
       style.letterSpacing = '0';
