@@ -1,7 +1,9 @@
 #include "marked_page.h"
 
 #include <algorithm>
+#include <cctype>
 #include <set>
+#include <sstream>
 
 #include "base/app_error.h"
 #include "later_marks.h"
@@ -82,6 +84,21 @@ bool is_plain_font(QPDFObjectHandle font) {
            (encoding.isNull() || encoding.isName());
 }
 
+// What programs write where somebody is to sign. Other words could belong to the text around them.
+bool only_ask_to_sign(const std::string& text) {
+    static const std::set<std::string> known{
+        "sign",   "here",         "signature",      "please", "click",  "to",  "potpis", "ovde",
+        "hier",   "unterschrift", "unterschreiben", "bitte",  "signer", "ici", "firma",  "aqui",
+        "firmar", "qui",          "firmare"};
+    std::istringstream rest(text);
+    std::size_t count = 0;
+    for (std::string word; rest >> word; ++count) {
+        std::ranges::transform(word, word.begin(), [](unsigned char c) { return std::tolower(c); });
+        if (!known.contains(word)) return false;
+    }
+    return count > 0;
+}
+
 // What a field says, when its look does nothing but write that.
 std::string plain_words(QPDFObjectHandle field) {
     static const std::set<std::string> writing{"q",  "Q",  "BT", "ET", "Tf", "Td", "T*",
@@ -146,12 +163,9 @@ morvel::FilledPlace filled_place(QPDFObjectHandle former) {
     const bool is_box = pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn");
     const bool has_look = !pdfobj::shown_look(former).isNull();
     const bool is_signature = morvel::is_signature_field(former);
-    const std::string words = is_signature ? plain_words(former) : "";
-    constexpr std::size_t longest_prompt = 30;  // whole clauses are none
     return {.is_box = is_box,
-            .is_silent = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
-            .is_prompt = !words.empty() && words.size() <= longest_prompt &&
-                         std::ranges::none_of(words, pdfobj::is_digit),
+            .is_silent = has_look ? is_signature && only_ask_to_sign(plain_words(former))
+                                  : is_box || morvel::shows_nothing_without_look(former),
             .is_open = morvel::has_value(former),
             .has_unseen_ground = !has_look &&
                                  (is_signature || morvel::field_name(former).empty()) &&

@@ -81,12 +81,12 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
 }
 
 // What is new in these places is marked faintly where no viewer paints anything new: a box can show
-// another one of its signed looks. Words that only asked for a signature make room for it.
+// another one of its signed looks.
 void mark_differences(morvel::PartOfPage& part, std::span<const LaterPlace> places,
                       std::span<const PixelBox> boxes, bool on_words) {
     constexpr std::uint8_t faint = 230;
     for (std::size_t i = 0; i < places.size(); ++i) {
-        if (places[i].words.empty() == on_words || places[i].filled.is_prompt) continue;
+        if (places[i].words.empty() == on_words) continue;
         const PixelBox& box = boxes[i];
         const int right = std::min(box.right, static_cast<int>(part.marks.width) - 1);
         const int bottom = std::min(box.bottom, static_cast<int>(part.marks.height) - 1);

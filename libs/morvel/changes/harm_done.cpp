@@ -85,9 +85,7 @@ class Assessment {
                 return field.got_words && !comes_into(field.box);
             }))
             return {.harm = Harm::Changed};
-        if (!comes_into({0, 0, width_, height_}) &&
-            std::ranges::none_of(part_.fields, &FilledPlace::is_prompt))
-            return {};
+        if (!comes_into({0, 0, width_, height_})) return {};
         PageHarm result{.harm = Harm::Added};
         for (const PixelBox& note : part_.notes)
             if (comes_into(note, MarkColour::Unforeseen)) result.harm = Harm::Changed;
@@ -98,14 +96,13 @@ class Assessment {
             const bool is_near = comes_into(around(sign, between_digits));
             const bool is_changed = field ? says_otherwise(sign, *field)
                                           : is_near && (is_hidden(sign.box) || is_altered(sign));
-            const bool is_prompt = field && field->is_prompt && !runs_on(sign, *field);
-            if (is_changed && !is_prompt && !(field && field->is_open)) result.harm = Harm::Changed;
+            if (is_changed && !(field && field->is_open)) result.harm = Harm::Changed;
             Sign read = sign;
             read.is_digit |= part_.lines.empty();  // nobody knows what a scan says
             const Reading reading =
                 (field && is_changed) ? Reading::Together : how_read(read, signs);
-            const bool is_touched = reading == Reading::Together && !is_prompt;
-            if (reading == Reading::Apart && !is_prompt) continue;
+            const bool is_touched = reading == Reading::Together;
+            if (reading == Reading::Apart) continue;
             if (part_.lines.empty() && is_touched) result.lines = {""};
             if (!sign.line) continue;
             (is_touched ? touched : beside).insert(*sign.line);
@@ -356,21 +353,6 @@ class Assessment {
         const bool is_in_sentence = row.right < width_ && row.right - right < heights(widest_blank);
         if (is_in_sentence && is_new({right, top, row.right, bottom})) return Reading::Together;
         return sign.line && (is_new(row) || is_new(column)) ? Reading::Beside : Reading::Apart;
-    }
-
-    // Whether the words that a field showed go on from others. A colon ends those that ask for one.
-    bool runs_on(const Sign& sign, const FilledPlace& field) const {
-        const PrintedLetter* before = nullptr;
-        for (const PrintedLine& line : part_.lines) {
-            for (const PrintedLetter& letter : line.letters) {
-                const bool is_before = sign.box.shares_row(letter.box) &&
-                                       letter.box.right <= sign.box.left &&
-                                       !field.box.holds_middle_of(letter.box);
-                if (is_before && (!before || letter.box.right > before->box.right))
-                    before = &letter;
-            }
-        }
-        return before && before->code != U':' && sign.box.left - before->box.right < sign.height();
     }
 
     // By somebody for whom there was no place. People write over words, which are told then, but

@@ -108,10 +108,10 @@ struct PrintedLine {
 // A field that was there when the page was signed, and has been filled in since.
 struct FilledPlace {
     PixelBox box = {};
-    bool is_box = false;     // to tick
-    bool is_silent = false;  // it showed nothing but what viewers draw for every empty field
-    bool is_prompt = false;  // it showed words, where somebody signed then
-    bool is_open = false;    // it had an answer that is there to be replaced
+    bool is_box = false;  // to tick
+    // What it showed may go: nothing but what viewers draw for every empty field, or where to sign.
+    bool is_silent = false;
+    bool is_open = false;            // it had an answer that is there to be replaced
     bool has_unseen_ground = false;  // which other viewers draw over the page
     bool got_words = false;
 };
