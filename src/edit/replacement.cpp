@@ -1,5 +1,3 @@
-#include "replacement.h"
-
 #include <algorithm>
 #include <map>
 

@@ -11,7 +11,6 @@
 #include "base/unicode.h"
 #include "block_edit.h"
 #include "empty_cells.h"
-#include "overleaf.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_objects.h"
 #include "pdf/pages_apart.h"
@@ -23,7 +22,6 @@
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
 #include "read_back.h"
-#include "text_below.h"
 #include "whole_page.h"
 
 namespace orvan::edit {
