@@ -2,18 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <string_view>
-#include <unordered_map>
-#include <unordered_set>
 
-#include "base/app_error.h"
 #include "base/numbers.h"
 #include "base/packed_values.h"
 #include "base/unicode.h"
 #include "letters.h"
 #include "pdf/page_objects.h"
 #include "pdf/pages_apart.h"
-#include "pdf/pdfium_document.h"
 #include "pdf/text/packed_layout.h"
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/page_text_cache.h"
@@ -27,6 +22,9 @@
 namespace orvan::edit {
 
 namespace {
+
+using pdfobj::TextElement;
+using pdfobj::TextPart;
 
 constexpr const char* part_of_drawing =
     "This text is part of a drawing, such as a watermark, and cannot be changed.";
@@ -108,9 +106,6 @@ std::string text_in_cell(const pdfobj::PaintedText& like, const NewCell& cell) {
            show_operation(letters, state.font->code_size()) + "ET\nEMC\nQ\n";
     return out;
 }
-
-using pdfobj::TextElement;
-using pdfobj::TextPart;
 
 // How many letters each cell of a row has, in the order in which they are drawn.
 using LetterCounts = std::vector<std::size_t>;

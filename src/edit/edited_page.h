@@ -10,7 +10,6 @@
 
 #include "base/app_error.h"
 #include "pdf/engine_document.h"
-#include "pdf/pdfium_document.h"
 #include "pdf/text/page_text_layout.h"
 #include "pdfobj/painting_changes.h"
 

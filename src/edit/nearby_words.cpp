@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/app_error.h"
 #include "base/text_order.h"
 #include "edited_page.h"
 #include "pdf/text/letters/folding.h"

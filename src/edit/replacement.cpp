@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <map>
 
 #include "base/text_order.h"
 #include "base/unicode.h"

@@ -1,8 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <set>
-#include <span>
 
 #include "base/app_error.h"
 #include "block_edit.h"

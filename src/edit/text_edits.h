@@ -7,11 +7,8 @@
 #include <vector>
 
 #include "base/json_writer.h"
-#include "base/packed_values.h"
-#include "base/page_values.h"
 #include "edited_page.h"
 #include "pdf/engine.h"
-#include "pdf/engine_document.h"
 #include "pdf/text/search/matching.h"
 #include "records.h"
 
