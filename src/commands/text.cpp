@@ -4,7 +4,6 @@
 #include "base/fonts/dejavu.h"
 #include "command.h"
 #include "edit/empty_cells.h"
-#include "edit/replacement.h"
 #include "edit/text_edits.h"
 #include "edit/typing.h"
 #include "find/find_text.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/app_error.h"
 #include "base/unicode.h"
 #include "typesetting.h"
 

@@ -8,8 +8,8 @@
 #include <utility>
 
 #include "base/json_writer.h"
-#include "edited_page.h"
 #include "pdf/object_edit.h"
+#include "pdf/page_objects.h"
 #include "pdf/standard_fonts.h"
 #include "pdf/text/grid/drawn_shapes.h"
 #include "pdf/text/grid/table_grid.h"

@@ -1,10 +1,9 @@
-#include "held_drawings.h"
-
 #include "base/app_error.h"
 #include "base/json_records.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
+#include "text_edits.h"
 
 namespace orvan::edit {
 

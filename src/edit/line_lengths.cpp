@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "pdf/text/letters/folding.h"
+#include "pdf/text/lines/line_shape.h"
 #include "typesetting.h"
 
 // How the lines that Typesetter sets get their lengths: by their blanks, or by dots that lead to a

@@ -1,11 +1,10 @@
-#include "marked_words.h"
-
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <functional>
 #include <set>
 
+#include "block_edit.h"
 #include "pdf/text/search/word_matching.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/redaction_marks.h"

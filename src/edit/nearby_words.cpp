@@ -1,11 +1,9 @@
-#include "nearby_words.h"
-
 #include <unicode/uchar.h>
 
 #include <algorithm>
 
-#include "base/app_error.h"
 #include "base/text_order.h"
+#include "edited_page.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/search/matching.h"

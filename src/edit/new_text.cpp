@@ -1,5 +1,3 @@
-#include "new_text.h"
-
 #include <unicode/uchar.h>
 
 #include <algorithm>
@@ -9,6 +7,7 @@
 
 #include "base/text_order.h"
 #include "base/unicode.h"
+#include "block_text.h"
 #include "pdf/text/search/word_matching.h"
 
 namespace orvan::edit {

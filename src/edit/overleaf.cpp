@@ -1,5 +1,3 @@
-#include "overleaf.h"
-
 #include <unicode/uchar.h>
 
 #include <algorithm>
@@ -7,6 +5,7 @@
 #include <span>
 
 #include "base/unicode.h"
+#include "block_edit.h"
 #include "pdf/text/search/matching.h"
 #include "read_back.h"
 

@@ -1,7 +1,4 @@
-#include "replacement.h"
-
 #include <algorithm>
-#include <map>
 
 #include "base/text_order.h"
 #include "base/unicode.h"

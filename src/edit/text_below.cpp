@@ -1,14 +1,11 @@
-#include "text_below.h"
-
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <set>
-#include <span>
 
 #include "base/app_error.h"
-#include "line_counts.h"
+#include "block_edit.h"
 #include "pdf/text/grid/drawn_shapes.h"
+#include "pdf/text/paragraphs/paragraphs.h"
 #include "pdf/text/setting/page_setting.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
@@ -40,6 +37,37 @@ bool is_on(Point point, const Rect& area) {
 
 Point middle_of(const Rect& place) {
     return {(place.left + place.right) / 2, (place.bottom + place.top) / 2};
+}
+
+// From the top down, one for all that stands side by side.
+void join_rows(std::vector<double>& lines) {
+    constexpr double same_line = 2;  // points
+    std::ranges::sort(lines, std::greater());
+    const auto rest =
+        std::ranges::unique(lines, [](double a, double b) { return a - b < same_line; });
+    lines.erase(rest.begin(), rest.end());
+}
+
+// Numbers in the margin may count the lines of a page. Answers how far each goes up when the lines
+// that stood at these heights stand at others now. Empty when they count something else.
+std::vector<double> follow_lines(const pdf::TextBlock& numbers, std::vector<double> old_lines,
+                                 std::vector<double> lines) {
+    join_rows(old_lines);
+    join_rows(lines);
+    std::vector<double> ways;
+    std::optional<std::ptrdiff_t> offset;  // of a line's number from its place
+    for (const pdf::LinePlace& place : numbers.place.lines) {
+        const auto line = std::ranges::find_if(old_lines, [&](double baseline) {
+            return pdf::are_on_one_line(baseline, place.baseline, place.size);
+        });
+        const std::optional<int> number = pdf::line_number_in(numbers.runs[place.first_run]);
+        if (!number || line == old_lines.end()) return {};
+        const std::ptrdiff_t index = line - old_lines.begin();
+        if (offset.value_or(*number - index) != *number - index) return {};
+        offset = *number - index;
+        ways.push_back(index < std::ssize(lines) ? lines[index] - *line : 0);
+    }
+    return ways;
 }
 
 // What makes way for changes of texts that run this way, and all that is drawn and lies there.

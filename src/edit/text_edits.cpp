@@ -3,27 +3,20 @@
 #include <algorithm>
 #include <deque>
 #include <functional>
-#include <map>
 #include <set>
 
 #include "base/app_error.h"
-#include "base/packed_values.h"
-#include "base/unicode.h"
 #include "block_edit.h"
 #include "empty_cells.h"
-#include "overleaf.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_objects.h"
 #include "pdf/pages_apart.h"
 #include "pdf/redaction_marks.h"
 #include "pdf/standard_fonts.h"
 #include "pdf/text/page_inspection.h"
-#include "pdf/text/search/line_rects.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
-#include "pdfobj/structure/page_frame.h"
 #include "read_back.h"
-#include "text_below.h"
 #include "whole_page.h"
 
 namespace orvan::edit {

@@ -1,5 +1,3 @@
-#include "text_looks.h"
-
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -11,6 +9,7 @@
 #include "pdf/text/letters/text_style.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
+#include "typesetting.h"
 
 namespace orvan::edit {
 

@@ -8,7 +8,6 @@
 
 #include "base/app_error.h"
 #include "base/text_order.h"
-#include "font_parts.h"
 #include "pdf/text/lines/line_shape.h"
 
 namespace orvan::edit {

@@ -17,7 +17,6 @@
 #include "base/unicode.h"
 #include "block_edit.h"
 #include "empty_cells.h"
-#include "overleaf.h"
 #include "pdf/letter_outlines.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_objects.h"
@@ -26,7 +25,6 @@
 #include "pdf/text/page_inspection.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
-#include "text_below.h"
 
 namespace orvan::edit {
 

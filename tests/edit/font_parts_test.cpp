@@ -1,8 +1,7 @@
-#include "edit/font_parts.h"
-
 #include <gtest/gtest.h>
 
 #include "base/unicode.h"
+#include "edit/typesetting.h"
 
 namespace orvan::edit {
 namespace {

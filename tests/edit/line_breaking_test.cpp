@@ -1,7 +1,6 @@
-#include "edit/line_breaking.h"
-
 #include <gtest/gtest.h>
 
+#include "edit/typesetting.h"
 #include "pdf/pdfium.h"
 #include "support/pdf_builder.h"
 

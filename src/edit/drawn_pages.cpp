@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <unordered_map>
 
 #include "base/app_error.h"
-#include "drawn_part.h"
 #include "pdf/page_objects.h"
 #include "pdf/text/grid/drawn_shapes.h"
 #include "pdf/text/search/line_rects.h"
@@ -14,6 +14,155 @@
 namespace orvan::edit {
 
 namespace {
+
+constexpr int least_contrast = 24;  // of 255 shades, that people see
+
+// How light the pixels in a part of a page are, drawn on white paper with all of its objects that
+// are active.
+class DrawnPart {
+  public:
+    DrawnPart(const pdf::Page& page, const NormRect& part);
+
+    // Those in this place, row by row. At least one.
+    Bytes shades_in(const NormRect& place) const;
+
+    // A little more than this place: letters are drawn from whole pixels on, and a thin one may lie
+    // beside its own.
+    NormRect with_edges(const NormRect& place) const;
+
+  private:
+    // The last ones as well.
+    struct Pixels {
+        int left = 0, top = 0, right = 0, bottom = 0;
+        int width() const { return right - left + 1; }
+    };
+    Pixels pixels_of(const NormRect& place) const;
+
+    int width_ = 0;  // of the whole page
+    int height_ = 0;
+    Pixels part_;
+    Bytes shades_;
+};
+
+DrawnPart::DrawnPart(const pdf::Page& page, const NormRect& part) {
+    constexpr double usual_scale = 2, longest_side = 4000;
+    const double width = pdf::FPDF_GetPageWidthF(page.get());
+    const double height = pdf::FPDF_GetPageHeightF(page.get());
+    const double scale = std::min(usual_scale, longest_side / std::max(width, height));
+    width_ = std::max(1, static_cast<int>(width * scale));
+    height_ = std::max(1, static_cast<int>(height * scale));
+    part_ = {0, 0, width_ - 1, height_ - 1};
+    part_ = pixels_of(part);
+    const int rows = part_.bottom - part_.top + 1;
+    shades_.assign(std::size_t(part_.width()) * rows, 0xFF);
+    const pdf::Bitmap bitmap(pdf::FPDFBitmap_CreateEx(part_.width(), rows, pdf::FPDFBitmap_Gray,
+                                                      shades_.data(), part_.width()));
+    if (!bitmap) throw AppError("Failed to render this page.");
+    pdf::FPDF_RenderPageBitmap(bitmap.get(), page.get(), -part_.left, -part_.top, width_, height_,
+                               0, 0);
+}
+
+DrawnPart::Pixels DrawnPart::pixels_of(const NormRect& place) const {
+    const auto pixel = [](float at, int size, int first, int last) {
+        return std::clamp(static_cast<int>(at * static_cast<float>(size)), first, last);
+    };
+    return {pixel(place.x, width_, part_.left, part_.right),
+            pixel(place.y, height_, part_.top, part_.bottom),
+            pixel(place.x + place.width, width_, part_.left, part_.right),
+            pixel(place.y + place.height, height_, part_.top, part_.bottom)};
+}
+
+Bytes DrawnPart::shades_in(const NormRect& place) const {
+    const Pixels pixels = pixels_of(place);
+    Bytes shades;
+    for (int y = pixels.top; y <= pixels.bottom; ++y) {
+        const auto row = shades_.begin() + std::ptrdiff_t(y - part_.top) * part_.width();
+        shades.insert(shades.end(), row + (pixels.left - part_.left),
+                      row + (pixels.right - part_.left) + 1);
+    }
+    return shades;
+}
+
+NormRect DrawnPart::with_edges(const NormRect& place) const {
+    const float x = 1.0F / width_, y = 1.0F / height_;
+    return {place.x - x, place.y - y, place.width + 2 * x, place.height + 2 * y};
+}
+
+// Around all letters of the texts.
+NormRect place_of(const std::vector<PrintedLetter>& letters, const std::vector<TextIds>& texts) {
+    std::optional<NormRect> place;
+    for (const PrintedLetter& letter : letters) {
+        const auto has_it = [&](const TextIds& ids) { return ids.contains(letter.text); };
+        if (std::ranges::any_of(texts, has_it))
+            place = place ? pdf::united(*place, letter.box) : letter.box;
+    }
+    return place.value_or(NormRect());
+}
+
+// The lines and boxes in a part of a page, with its edited texts and without them. Pictures are
+// left out: they take long, and the words of a recognised scan may lie under its picture. All that
+// lies on one is taken to be seen there.
+class DrawnPage {
+  public:
+    DrawnPage(const ReadPage& read, const std::vector<TextIds>& edits, const NormRect& part) {
+        const pdf::Page page = read.document.load_page(read.page);
+        if (!page) throw AppError("That page does not exist.");
+        const pdf::PageObjects all = pdf::read_page_objects(page);
+        for (const pdf::DrawnObject& object : all.objects) {
+            const int type = pdf::FPDFPageObj_GetType(object.handle);
+            if (type == pdf::FPDF_PAGEOBJ_PATH) continue;
+            pdf::FPDFPageObj_SetIsActive(object.handle, false);
+            if (type == pdf::FPDF_PAGEOBJ_TEXT) continue;
+            const std::optional<Rect> place = all.place_of(object);
+            pictures_.push_back(place ? pdf_rect_to_norm(pdf::displayed_frame(page), *place)
+                                      : NormRect{0, 0, 1, 1});
+        }
+        shapes_.emplace(page, part);
+        for (const TextIds& ids : edits) {
+            bool cuts_off = false;
+            for (const std::uint64_t id : ids) {
+                const pdf::DrawnObject* text = all.text_with_id(id);
+                if (!text) continue;
+                pdf::FPDFPageObj_SetIsActive(text->handle, true);
+                cuts_off |= all.is_cut_off(*text, all.seen_part_of(*text));
+            }
+            cuts_off_.push_back(cuts_off);
+        }
+        with_texts_.emplace(page, part);
+    }
+
+    // Whether a clip hides one of the texts of an edit.
+    bool cuts_off(std::size_t edit) const { return cuts_off_[edit]; }
+
+    // Whether most of a letter of the edited texts makes no difference to the page.
+    bool is_covered(const NormRect& letter) const {
+        const auto lies_on = [&](const NormRect& picture) { return pdf::overlap(picture, letter); };
+        if (std::ranges::any_of(pictures_, lies_on)) return false;
+        const NormRect around = shapes_->with_edges(letter);
+        const Bytes ground = shapes_->shades_in(around), text = with_texts_->shades_in(around);
+        std::size_t seen = 0;
+        for (std::size_t i = 0; i < ground.size(); ++i)
+            seen += std::abs(ground[i] - text[i]) >= least_contrast;
+        return 8 * seen < ground.size();  // the thinnest letters ink a quarter of their place
+    }
+
+  private:
+    std::vector<NormRect> pictures_;
+    std::vector<bool> cuts_off_;
+    std::optional<DrawnPart> shapes_, with_texts_;
+};
+
+// How many letters of some texts are covered, and how many there are.
+std::pair<std::size_t, std::size_t> count_covered(const std::vector<PrintedLetter>& letters,
+                                                  const TextIds& texts, const DrawnPage& page) {
+    std::size_t covered = 0, all = 0;
+    for (const PrintedLetter& letter : letters) {
+        if (!texts.contains(letter.text)) continue;
+        covered += page.is_covered(letter.box);
+        ++all;
+    }
+    return {covered, all};
+}
 
 // A page as it was and as it is, turned for texts that run one way.
 class ComparedPage {
@@ -187,6 +336,28 @@ class ComparedPage {
 };
 
 }  // namespace
+
+std::vector<std::size_t> find_covered_edits(const ReadPage& before, const ReadPage& after,
+                                            const std::vector<MadeEdit>& edits) {
+    std::vector<TextIds> old_ids, ids;
+    for (const MadeEdit& made : edits) {
+        old_ids.push_back(made.old_texts());
+        ids.push_back(made.texts());
+    }
+    const std::vector<PrintedLetter> old_letters = printed_letters(before.texts);
+    const std::vector<PrintedLetter> letters = printed_letters(after.texts);
+    const DrawnPage old_page(before, old_ids, place_of(old_letters, old_ids));
+    const DrawnPage page(after, ids, place_of(letters, ids));
+    std::vector<std::size_t> found;
+    for (std::size_t i = 0; i < edits.size(); ++i) {
+        const auto [were_covered, all] = count_covered(old_letters, old_ids[i], old_page);
+        const std::size_t are_covered = count_covered(letters, ids[i], page).first;
+        // All of a text may be hidden on purpose.
+        const bool is_covered = are_covered > were_covered && were_covered < all;
+        if (is_covered || (page.cuts_off(i) && !old_page.cuts_off(i))) found.push_back(i);
+    }
+    return found;
+}
 
 std::vector<std::size_t> find_tearing_edits(const ReadPage& before, const ReadPage& after,
                                             const std::vector<MadeEdit>& edits) {
