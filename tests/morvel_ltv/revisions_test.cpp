@@ -409,6 +409,39 @@ TEST(AnalyzeRevisions, CommentsMayBeCorrectedAndTakenBackWhereTheyAreOpen) {
     }
 }
 
+// Comments stay open to everybody, but not those that the second signer saw.
+TEST(AnalyzeRevisions, EachSignatureKeepsTheCommentsThatItCovers) {
+    const ChangeLimits commenting = read_change_limits(QPDFObjectHandle::parse(
+        "<</Reference[<</TransformMethod/DocMDP/TransformParams<</P 3>>>>]>>"));
+    const std::string page = page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R ";
+    const std::string note = "<</Subtype/FreeText/Rect[72 600 92 620]/Contents";
+    const std::string strike_out = "<</Subtype/StrikeOut/Rect[72 700 92 720]>>";
+    const struct {
+        const char* name;
+        Update update;
+        bool is_calm;
+    } tests[] = {
+        {"changed", {{{30, note + "(900)>>"}}}, false},
+        {"taken away", {{{3, page + "31 0 R]>>"}}}, false},
+        {"strike-out taken away", {{{3, page + "30 0 R]>>"}, {31, ""}}}, false},
+        {"listed again", {{{3, page + "30 0 R 31 0 R 30 0 R]>>"}}}, false},
+        {"written again as it was", {{{30, note + "(100)>>"}}}, true},
+        {"another one added", {{{3, page + "30 0 R 31 0 R 32 0 R]>>"}, {32, strike_out}}}, true},
+    };
+    for (const auto& test : tests) {
+        SCOPED_TRACE(test.name);
+        PdfHistory file = signed_file();
+        const std::size_t first = file.size();
+        file.update({{{3, page + "30 0 R 31 0 R]>>"}, {30, note + "(100)>>"}, {31, strike_out}}});
+        const std::size_t second = file.update({{{80, "<<>>"}}}).size();
+        file.update(test.update);
+        const SignatureEnd signatures[] = {{first}, {second}};
+        const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
+        EXPECT_FALSE(changes_after(analysis, first, commenting).suspicious);
+        EXPECT_EQ(changes_after(analysis, second, commenting).suspicious, !test.is_calm);
+    }
+}
+
 TEST(AnalyzeRevisions, ASignedCommentIsNoNewOneWhenItIsListedAgain) {
     const ChangeLimits commenting = read_change_limits(QPDFObjectHandle::parse(
         "<</Reference[<</TransformMethod/DocMDP/TransformParams<</P 3>>>>]>>"));

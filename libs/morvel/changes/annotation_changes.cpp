@@ -160,10 +160,9 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     if (!annotation.isDictionary() || !is_well_formed(annotation) || acts(annotation)) return false;
     if (annotation.isIndirect()) revision_.new_annotations.insert(id_of(annotation));
     if (is_comment(annotation)) {
-        // One that was signed does not become new by being listed elsewhere.
-        const bool was_signed = !before_.object(id_of(annotation)).isNull() &&
-                                !revision_.comments.contains(id_of(annotation));
-        if (is_by_an_authority() || was_signed) return false;
+        // One that was there does not become new by being listed elsewhere.
+        if (!before_.object(id_of(annotation)).isNull()) return may_correct(id_of(annotation));
+        if (is_by_an_authority()) return false;
         comments_.insert(id_of(annotation));
         return true;
     }
@@ -191,7 +190,8 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
 bool AnnotationJudge::may_correct(ObjectId annotation) {
     if (is_by_an_authority() || !revision_.comments.contains(annotation)) return false;
     comments_.insert(annotation);
-    revision_.deeds.push_back({"a comment was changed", Liberty::Comment});
+    revision_.deeds.push_back(
+        {.what = "a comment was changed", .liberty = Liberty::Comment, .comment = annotation});
     return true;
 }
 

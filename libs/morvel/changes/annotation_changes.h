@@ -30,7 +30,7 @@ class AnnotationJudge {
     bool may_add(QPDFObjectHandle annotation, int depth = 0);
 
     // A comment that came after the first signature, where comments are left open to everybody:
-    // they can be corrected and taken back.
+    // they can be corrected and taken back, until somebody signs them.
     bool may_correct(orvan::pdfobj::ObjectId annotation);
 
     // For what filling in a form takes besides the fields.

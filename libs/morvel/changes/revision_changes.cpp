@@ -158,7 +158,11 @@ class Walk {
             }
             return follow(object, own_spot(id, spot));
         }
-        if (spot.part == Part::Annotation && info_.comments.contains(id))
+        const auto text_in = [&](const ParsedRevision& revision) {
+            return revision.document.object(id).unparseResolved();
+        };
+        if (spot.part == Part::Annotation && info_.comments.contains(id) &&
+            text_in(before_) != text_in(after_))
             return annotations_.may_correct(id) ? void() : differ(spot);
         auto before = read(before_, id);
         const auto after = read(after_, id);

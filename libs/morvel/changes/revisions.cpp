@@ -101,10 +101,9 @@ class ChangeReview {
     void judge(RevisionInfo& revision) {
         std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
         if (current_ && !trap_) trap_ = find_trap(text_until(end_), *current_);
+        revision.comments = std::move(comments_);
         if (current_ && next) {
-            revision.comments = std::move(comments_);
             judge_changes(*current_, *next, revision);
-            comments_ = revision.comments;
             current_->document.require_readable();
             next->document.require_readable();
             if (revision.doubt.empty()) revision.doubt = trap_.value_or("");
@@ -115,6 +114,7 @@ class ChangeReview {
         } else {
             revision.object_to("the revision cannot be read as it stands");
         }
+        comments_ = revision.comments;
         take(std::move(next), revision);
     }
 
@@ -145,13 +145,14 @@ class ChangeReview {
     std::size_t object_count_ = 0;
 };
 
-std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
-                         bool is_signed_later) {
+std::string objection_to(const RevisionInfo& later, const RevisionInfo& own,
+                         const ChangeLimits& limits, bool is_signed_later) {
     if (!later.objection.empty()) return later.objection;
     for (const Deed& deed : later.deeds) {
         const bool is_free = deed.liberty != Liberty::None && limits.liberty >= deed.liberty;
         const bool is_signed = later.has_signature || is_signed_later;
         if (!is_free && !(deed.takes_a_signature && is_signed)) return deed.what;
+        if (own.comments.contains(deed.comment)) return deed.what;
         if (deed.field && limits.locks_field(*deed.field))
             return deed.what + " though it was locked";
     }
@@ -211,7 +212,8 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     for (const RevisionInfo& later : since) {
         signature_count -= is_vouched_for(later);
         const bool is_signed_later = signature_count > 0;
-        const std::string objection = objection_to(later, limits, is_signed_later);
+        const std::string objection =
+            objection_to(later, analysis.revisions[*own], limits, is_signed_later);
         if (!objection.empty()) return {false, true, false, false, objection};
         for (const Deed& deed : later.deeds) {
             const bool is_new =

@@ -39,6 +39,7 @@ struct Deed {
     bool takes_a_signature = false;   // of who does it, or of somebody later, who vouches for it
     std::optional<std::string> field = {};  // by its full name, as signers can lock fields
     bool is_filling = false;  // people see a value there where the earlier signer saw none
+    orvan::pdfobj::ObjectId comment = {};  // which it changed; who signed it sees that as a forgery
 };
 
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.
@@ -64,7 +65,7 @@ struct RevisionInfo {
     std::string objection = {};
     std::vector<Deed> deeds = {};
     std::vector<DrawnPage> drawn_pages = {};
-    std::set<orvan::pdfobj::ObjectId> comments = {};  // since the first signature
+    std::set<orvan::pdfobj::ObjectId> comments = {};  // since the first signature, so far
     std::set<std::size_t> commented_pages = {};  // on which somebody wrote notes or marked words
     // Annotations and fields that it brings, seen or not. Others had their place before.
     std::set<orvan::pdfobj::ObjectId> new_annotations = {};
