@@ -1227,6 +1227,17 @@ TEST_F(ApplyRedactions, CommentsElsewhereLoseTheWords) {
     EXPECT_NE(comments.find("Ask the \u2588 known man"), std::string::npos) << comments;
 }
 
+// Nor does an invoice that is attached stand in the way.
+TEST_F(ApplyRedactions, OtherWebAddressesStayWhole) {
+    open("BT /F1 10 Tf 60 700 Td (http://www.secret.org) Tj ET",
+         {"null", stream_object("<Web>http://www.court.org</Web>")},
+         "/Annots[<</Subtype/Text/Rect[400 100 420 120]/Contents(See https://www.court.org)>>]",
+         "/Names<</EmbeddedFiles<</Names[(a)<</Type/Filespec/F(a)/EF<</F 8 0 R>>>>]>>>>");
+    ASSERT_EQ(apply(50, 690, 250, 720), "done");
+    const std::string comments = text("list_comments");
+    EXPECT_NE(comments.find("See https://www.court.org"), std::string::npos) << comments;
+}
+
 // Each of her names is still there, but not she.
 TEST_F(ApplyRedactions, NamesAreLookedForTogether) {
     const struct {

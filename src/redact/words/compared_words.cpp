@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <array>
 #include <deque>
 #include <vector>
 
@@ -17,6 +18,9 @@ using VisitWord = std::function<void(std::u32string, std::size_t, std::size_t)>;
 
 constexpr std::size_t shortest = 3;
 constexpr char32_t between_pair = U' ';
+// They tell nothing of the address that was marked, and others would lose them.
+constexpr std::array<std::u32string_view, 5> in_any_address{U"http", U"https", U"www", U"com",
+                                                            U"org"};
 
 // Lines may break between any two letters of these scripts.
 bool needs_no_spaces(char32_t code) {
@@ -78,7 +82,9 @@ class Chain {
         }
         for (Word& part : parts_) {
             const bool is_name = part.is_capital && part.letters.size() == 2 && !part.has_digit;
-            if (part.letters.size() < shortest && !is_name) continue;
+            const bool is_short = part.letters.size() < shortest && !is_name;
+            if (is_short || std::ranges::find(in_any_address, part.letters) != in_any_address.end())
+                continue;
             const std::size_t figures =
                 part.letters.size() - 1 - part.letters.find_last_not_of(U"0123456789");
             const std::u32string name = part.letters.substr(0, part.letters.size() - figures);

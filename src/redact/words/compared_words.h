@@ -16,7 +16,8 @@ using Words = std::set<std::u32string>;
 void append_compared(std::u32string& word, char32_t code);
 
 // Calls `visit` for each word of a text, with where it stands, in the order of their beginnings.
-// Short ones tell nothing by themselves and are left out, but for initials and names ("Ng").
+// Short ones tell nothing by themselves and are left out, but for initials and names ("Ng"), and so
+// are "http", "www" and the like.
 //  - Dates and numbers that signs divide ("12.05.1980", "AB-7") come as one, without the signs, and
 //    then once more in parts.
 //  - One with figures behind it comes without them as well: "Petrov2" has a footnote.
