@@ -1022,6 +1022,14 @@ TEST_F(RedactionSearch, CoversAllInkOfAWordInScans) {
     }
 }
 
+// The gaps between these are as narrow as those between letters.
+TEST_F(RedactionSearch, CoversWordsThatRecognitionPutBesideAllInk) {
+    open_scan("130 Tz 60 700 Td (one two six) Tj",
+              {{60, 65}, {66, 71}, {72, 77}, {78, 83}, {84, 89}, {90, 95}, {96, 101}, {102, 107}});
+    const json spec = {{"query", {{"kind", "phrase"}, {"value", "six"}}}};
+    EXPECT_LE(search(spec)["hits"].at(0)["rect"]["x"].get<double>() * 600, 96);
+}
+
 TEST_F(RedactionSearch, FindsWordsThatGoOnOnTheNextPage) {
     write_file(pdf, text_pdf({"signed by Mr. Petro-", "vic and others", "vicar"}));
     id = program.open(pdf);

@@ -214,14 +214,14 @@ class ScannedWords {
             ink.back().end = x + 1;
         }
         const std::vector<Range> places = parted(ink, line.size());
-        if (places.size() != line.size()) return;
+        if (places.size() != line.size()) return reach_for_ink(line, ink);
         for (std::size_t i = 0; i < line.size(); ++i) {
             const Range read{line[i]->box.left, line[i]->box.right};
             const int farthest = 3 * height;
             const bool is_it =
                 places[i].begin < read.end + farthest && places[i].end > read.begin - farthest &&
                 places[i].length() < 2 * read.length() && read.length() < 2 * places[i].length();
-            if (!is_it) return;
+            if (!is_it) return reach_for_ink(line, ink);
         }
         for (std::size_t i = 0; i < line.size(); ++i) {
             line[i]->place.left = places[i].begin;
@@ -229,10 +229,30 @@ class ScannedWords {
         }
     }
 
+    // Where gaps don't tell the words apart, but one lies beside all ink, any of them may be seen
+    // where it is written, or where it would be if the line were as long as its ink.
+    static void reach_for_ink(const std::vector<Word*>& line, const std::vector<Range>& ink) {
+        const bool has_lost = std::ranges::any_of(line, [&](const Word* word) {
+            return std::ranges::none_of(ink, [&](const Range& row) {
+                return row.begin < word->box.right && row.end > word->box.left;
+            });
+        });
+        if (ink.empty() || !has_lost) return;
+        const int begin = line.front()->box.left, end = line.back()->box.right;
+        const int length = ink.back().end - ink.front().begin;
+        const auto stretched = [&](int at) {
+            return ink.front().begin + (at - begin) * length / std::max(end - begin, 1);
+        };
+        for (Word* word : line) {
+            word->place.left = std::min(word->box.left, stretched(word->box.left));
+            word->place.right = std::max(word->box.right, stretched(word->box.right));
+        }
+    }
+
     // Recognition may end a word in the middle of a letter, or leave out the last ones.
     Box place_of(const Word& word) const {
         const int height = word.height();
-        const Letters letters(picture_, word);
+        const Letters letters(picture_, {.box = word.place, .is_upright = word.is_upright});
         const auto is_letter = [&](int x, int y) { return letters.has(x, y); };
         const auto is_lost_letter = [&](int x, int y) {
             return letters.has(x, y) && std::ranges::none_of(words_, [&](const Word& other) {
