@@ -65,6 +65,14 @@ describe('the text of a page', () => {
     block(2, { text: 'right one', x: 0.6, y: 0.1 }, { text: 'right two', x: 0.6, y: 0.13 }),
   );
 
+  it('marks nothing where a blank takes no room', () => {
+    const words = block(1, { text: 'one two', x: 0.1, y: 0.1 });
+    Object.assign(words.runs[0]!.charBoxes[3]!, { width: 0 });
+    const page = pageOf(words);
+    expect(page.rects({ start: 3, end: 4 })).toEqual([]);
+    expect(page.rects({ start: 0, end: 4 })).toHaveLength(1);
+  });
+
   it.each([
     ['on a letter', 0.141, 0.11, 'left'],
     ['on the other half of it', 0.149, 0.11, 'left '],

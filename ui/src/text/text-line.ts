@@ -39,7 +39,9 @@ export class TextLine {
     if (letters.length === 0) return undefined;
     const part = around(letters);
     const { x, y, width, height } = this.rect;
-    return this.isUpright ? { ...part, x, width } : { ...part, y, height };
+    const marked = this.isUpright ? { ...part, x, width } : { ...part, y, height };
+    // Some blanks take no room: there is nothing to mark.
+    return isSeen(marked) ? marked : undefined;
   }
 
   /** The character that is nearest to the point, and the place before or behind it. */
