@@ -9,6 +9,7 @@
 
 namespace orvan::edit {
 
+using pdf::is_new;
 using pdfobj::TextElement;
 
 namespace {
@@ -125,9 +126,6 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
     }
     return elements;
 }
-
-using pdf::is_new;
-using pdfobj::TextElement;
 
 namespace {
 

@@ -59,7 +59,7 @@ class Marks {
     Marks(EditedPage& page, const BlockText& block, const std::vector<NewLine>& lines)
         : page_(page), block_(block), lines_(lines), size_(block.pieces[0].size) {
         read_old();
-        read_new(lines);
+        read_new();
         places_ = match_words(new_.text, old_.text);  // of old letters in the new text
     }
 
@@ -183,11 +183,11 @@ class Marks {
             old_.baselines.push_back(line.baseline);
     }
 
-    void read_new(const std::vector<NewLine>& lines) {
-        for (std::size_t i = 0; i < lines.size(); ++i) {
-            new_.baselines.push_back(lines[i].baseline);
+    void read_new() {
+        for (std::size_t i = 0; i < lines_.size(); ++i) {
+            new_.baselines.push_back(lines_[i].baseline);
             new_.add_blank();
-            for (const NewPiece& piece : lines[i].pieces) {
+            for (const NewPiece& piece : lines_[i].pieces) {
                 const BlockPiece& old = block_.pieces[piece.piece];
                 if (piece.gap > 0.1 * old.size) new_.add_blank();
                 new_.add({piece.letters, piece.text, block_.right_to_left}, piece.state, i,

@@ -229,6 +229,16 @@ std::map<std::string, std::vector<NormRect>> areas_by_mark(const MarkedPage& pag
     return areas;
 }
 
+// Those with one of the harmed texts. When none has any, these were moved, and nobody knows by
+// which.
+std::vector<std::size_t> edits_of(const std::vector<MadeEdit>& edits, const auto& is_harmed) {
+    std::vector<std::size_t> found;
+    for (std::size_t i = 0; i < edits.size(); ++i) {
+        if (std::ranges::any_of(edits[i].texts(), is_harmed)) found.push_back(i);
+    }
+    return found.empty() ? all_of(edits) : found;
+}
+
 }  // namespace
 
 TextIds MadeEdit::old_texts() const {
@@ -334,13 +344,7 @@ std::vector<std::size_t> find_overprinting_edits(const pdf::PageTextLayout& befo
                                                  const std::vector<MadeEdit>& edits) {
     const auto now = count_overprinted(after);
     if (sum(now) <= sum(count_overprinted(before))) return {};
-    std::vector<std::size_t> found;
-    for (std::size_t i = 0; i < edits.size(); ++i) {
-        if (std::ranges::any_of(edits[i].texts(),
-                                [&](std::uint64_t id) { return now.contains(id); }))
-            found.push_back(i);
-    }
-    return found.empty() ? all_of(edits) : found;  // what was moved may lie on something
+    return edits_of(edits, [&](std::uint64_t id) { return now.contains(id); });
 }
 
 bool is_marked(const NormRect& letter, const std::vector<NormRect>& marks) {
@@ -368,14 +372,10 @@ std::vector<std::size_t> find_edits_of_marked_words(const MarkedPage& before,
         const TouchedWords had = words_under(areas, old_letters);
         const TouchedWords has = words_under(new_areas[mark], new_letters);
         if (had.letters == has.letters) continue;
-        const std::size_t count = found.size();
-        for (std::size_t i = 0; i < edits.size(); ++i) {
-            const auto is_own = [&](std::uint64_t id) {
-                return had.texts.contains(id) || has.texts.contains(id);
-            };
-            if (std::ranges::any_of(edits[i].texts(), is_own)) found.push_back(i);
-        }
-        if (found.size() == count) return all_of(edits);  // it was moved
+        const auto is_touched = [&](std::uint64_t id) {
+            return had.texts.contains(id) || has.texts.contains(id);
+        };
+        std::ranges::copy(edits_of(edits, is_touched), std::back_inserter(found));
     }
     return found;
 }
