@@ -40,13 +40,13 @@ class LetterDrawing {
 };
 
 struct DrawnProgram {
-    std::vector<Bytes> drawings;  // the first one stands for all that is missing
+    std::vector<Bytes> drawings = {};  // the first one stands for all that is missing
     // Of all but the first one: their names, or the numbers that a composite font has for them.
-    std::vector<std::string> names;
-    std::vector<std::uint32_t> cids;
-    LetterBox box;
+    std::vector<std::string> names = {};
+    std::vector<std::uint32_t> cids = {};
+    LetterBox box = {};
     int units_per_em = 1000;
-    Bytes description;  // further entries of its dictionary
+    Bytes description = {};  // further entries of its dictionary
 };
 Bytes write_program(const DrawnProgram& program);
 
