@@ -72,6 +72,12 @@ std::vector<CheckedSignature> judge(const SignedFile& file, ReadSignatures read,
                 "A part of this document lies where no signature covers it, so that anybody could "
                 "change it after you signed. Print it into a new PDF, and sign that one.");
         }
+        if (signature.verification.cms_check.obstacle ==
+            morvel::CmsOutcome::Obstacle::SecondReading) {
+            throw AppError(
+                "Other programs would show something else in this document than you see here. "
+                "Print it into a new PDF, and sign that one.");
+        }
         for (const morvel::HiddenContent& hidden : signature.verification.hidden_content) {
             if (hidden.field_name != new_field) continue;
             throw AppError(
@@ -98,9 +104,9 @@ void require_unprotected(const SharedBytes& file) {
     throw AppError("A protected document cannot be signed. Save a copy without a password first.");
 }
 
-std::vector<CheckedSignature> require_signable(const SignedFile& file,
-                                               const std::string& new_field) {
+std::vector<CheckedSignature> require_signable(SignedFile file, const std::string& new_field) {
     require_unprotected(file.bytes);
+    file.is_to_be_signed = true;
     bool is_signed = false;
     try {
         is_signed = morvel::has_signatures(pdfobj::Document::open(file.bytes));

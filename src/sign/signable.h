@@ -10,8 +10,7 @@ namespace orvan::sign {
 // Refuses a document that cannot be signed, in words for the user, before a card or a server is
 // asked for anything. `new_field` is the name of the signature to be. Answers the older signatures,
 // which are sound. Throws AppError.
-std::vector<CheckedSignature> require_signable(const SignedFile& file,
-                                               const std::string& new_field);
+std::vector<CheckedSignature> require_signable(SignedFile file, const std::string& new_field);
 
 // Only the first of its checks: nothing can be added to an encrypted file.
 void require_unprotected(const SharedBytes& file);

@@ -39,6 +39,7 @@ std::vector<CheckedSignature> check_signatures(const SignedFile& file, ReadSigna
     morvel::VerifyOptions options;
     options.timestamp_store = &nobody;  // so that time-stamps are read at all
     options.comparer = file.comparer;
+    options.is_to_be_signed = file.is_to_be_signed;
     morvel::VerificationReport report =
         morvel::verify_pdf_signatures(options, file.bytes, std::move(read.fields), file.password);
     std::vector<CheckedSignature> signatures;

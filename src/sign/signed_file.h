@@ -16,6 +16,7 @@ struct SignedFile {
     SharedBytes bytes;
     std::optional<pdfobj::Password> password = std::nullopt;
     morvel::ComparerOf comparer = {};  // without it, later signatures leave the earlier ones open
+    bool is_to_be_signed = false;      // now, by somebody who vouches for what was filled in
 };
 
 // What the file says about its signatures, read in one go.

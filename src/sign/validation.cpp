@@ -45,7 +45,7 @@ using Word = std::optional<std::string_view>;
 // In the order of the values that they stand for.
 constexpr std::string_view validities[] = {"valid", "valid", "invalidDigest", "unknown"};
 constexpr Word obstacles[] = {std::nullopt, "certificateIsMissing", "methodIsUnknown",
-                              "partIsUnsigned"};
+                              "partIsUnsigned", "hasSecondReading"};
 constexpr Word levels[] = {"B-B", "B-T", "B-LT", "B-LTA", std::nullopt, std::nullopt};
 constexpr std::string_view services[] = {"granted", "withdrawn", "unknown", "unsupportedForeign"};
 constexpr std::string_view revocations[] = {"valid", "revoked", "invalid", "indeterminate"};

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "morvel/changes/revisions.h"
 #include "pdf_history.h"
 #include "support/pdf_builder.h"
@@ -138,6 +140,33 @@ TEST(FileAccount, SeesWhatSomeReadersAlreadyLookedFor) {
         const LaterChanges changes = changes_after(
             analyze_revisions(RawUpdate().append_to(file).bytes(), {&signature, 1}), file.size());
         EXPECT_EQ(changes.is_unclear, leads_there) << object;
+    }
+}
+
+// Some take the one or the other by how many entries there are, which any update may change.
+TEST(FileAccount, HasNoVerdictWhereAnEntryStandsTwice) {
+    const std::pair<const char*, bool> cases[] = {
+        {"<</Font<</F 1 0 R/F 1 0 R>>>>", false},
+        {"<</Font<</F 1 0 R/#46 2 0 R>>>>", true},
+    };
+    for (const auto& [object, is_unclear] : cases) {
+        for (const bool is_packed : {false, true}) {
+            PdfHistory file = signed_page();
+            if (is_packed) {
+                file.update_in_object_stream(60, 70, object);
+            } else {
+                file.update({.objects = {{70, object}}});
+            }
+            const SignatureEnd first{file.size()};
+            EXPECT_EQ(has_trap(file.bytes()), is_unclear) << object;
+            const SignatureEnd second{file.update({.objects = {{80, "<<>>"}}}).size()};
+            const RevisionAnalysis analysis =
+                analyze_revisions(file.bytes(), std::array{first, second});
+            for (const SignatureEnd& signature : {first, second}) {
+                const LaterChanges changes = changes_after(analysis, signature.end_offset);
+                EXPECT_EQ(changes.has_second_reading, is_unclear) << object;
+            }
+        }
     }
 }
 

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "base/app_error.h"
 #include "morvel/verify/verify_document.h"
 #include "morvel_verify/signed_file.h"
 #include "pdf/handlers/signed_pages.h"
+#include "sign/signable.h"
 #include "support/temp_folder.h"
 
 namespace orvan::sign {
@@ -377,6 +379,31 @@ TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
         // By its name only: a font can make any text look like another.
         EXPECT_TRUE(first.summary.ends_with("the field \"Size\"")) << first.summary;
     }
+}
+
+// With other programs, too, before the next signer comes, who then vouches for it.
+TEST_F(CoveredPages, WhatWasFilledInAfterSigningCanBeSigned) {
+    const auto field = [](const std::string& entries) {
+        return "<</Subtype/Widget/FT/Tx/T(Size)/F 4/Rect[300 300 420 320]" + entries + ">>";
+    };
+    const std::string page = stream_object("BT /F1 24 Tf 72 700 Td (Pay 900) Tj ET");
+    morvel::SignedFile file(folder.path());
+    Look look = drawing("300 500 460 540", name);
+    look.objects[3] = morvel::SignedFile::page_head + std::string("/Annots[50 0 R 10 0 R]>>");
+    look.objects[50] = field("");
+    file.show(look).sign().update(
+        {.objects = {{50, field("/V(large)/AP<</N 51 0 R>>")},
+                     {51, stream_object("BT /F1 12 Tf 2 5 Td (large) Tj ET",
+                                        "/Type/XObject/Subtype/Form/BBox[0 0 120 20]/Resources<<"
+                                        "/Font<</F1 5 0 R>>>>")}}});
+    EXPECT_TRUE(judge(file).modified_after_signing);
+    const auto require = [&] {
+        require_signable({.bytes = file.bytes(), .comparer = pdf::signed_pages_comparer(engine)},
+                         "next");
+    };
+    EXPECT_NO_THROW(require());
+    file.update({.objects = {{4, page}}});
+    EXPECT_THROW(require(), AppError);
 }
 
 // A list without a value shows its options, and nothing forces it to show them for ever.

@@ -60,6 +60,28 @@ std::string text_of(std::string_view file, const ParsedRevision& revision,
     return std::string(value ? packed.text().substr(value->begin, value->end - value->begin) : "");
 }
 
+// Shows the value of each object that stands behind `begin`: the text that it is part of, its place
+// there and its number.
+template <typename Visit>
+void visit_values(std::string_view file, std::size_t begin, const ParsedRevision& revision,
+                  const Visit& visit) {
+    std::set<std::uint32_t> holders;
+    for (const StoredObject& object : revision.stored.all()) {
+        const auto place = static_cast<std::size_t>(object.offset);
+        if (place < begin) continue;
+        if (object.holder != 0) {
+            holders.insert(object.holder);
+        } else if (const auto start = read_object_start(file, place)) {
+            visit(file, start->value, object.number);
+        }
+    }
+    for (const std::uint32_t holder : holders) {
+        const PackedObjects packed(revision.document.object({holder, 0}));
+        for (const auto& [number, place] : packed.objects())
+            visit(packed.text(), place, number);
+    }
+}
+
 // "%PDF-1.7". Readers count from there, from something like it, or from the first byte of the file.
 bool has_plain_head(std::string_view file) {
     Cursor cursor(file);
@@ -377,7 +399,7 @@ class UpdateReview {
         const auto is_new = [&](std::uint32_t number) {
             return brought_.contains(number) && before_.stored.find(number).empty();
         };
-        const auto check = [&](std::string_view text, std::size_t at) {
+        visit_values(file_, 0, before_, [&](std::string_view text, std::size_t at, std::uint32_t) {
             const auto value = read_raw_value(text, at);
             const std::size_t end =
                 value ? value->end : std::min(text.find("endobj", at), text.size());
@@ -387,16 +409,7 @@ class UpdateReview {
                     const bool is_plain = written == std::to_string(number) + " 0 R";
                     expect(value && !value->repeats_key && is_plain, doubt_about(number));
                 });
-        };
-        for (const StoredObject& object : before_.stored.all()) {
-            const auto start = read_object_start(file_, static_cast<std::size_t>(object.offset));
-            if (object.holder == 0 && start) check(file_, start->value);
-        }
-        for (const std::uint32_t holder : before_.stored.holders()) {
-            const PackedObjects packed(before_.document.object({holder, 0}));
-            for (const auto& [number, place] : packed.objects())
-                check(packed.text(), place);
-        }
+        });
     }
 
     std::string_view file_;
@@ -415,6 +428,19 @@ std::string find_trap(std::string_view file, const ParsedRevision& revision) {
                           stand_where_listed(file, revision.stored);
     if (!is_plain) return "some readers cannot follow its tables";
     return has_stray(file, revision) ? "readers that look for its objects find other ones" : "";
+}
+
+std::string find_second_reading(std::string_view file, std::size_t begin,
+                                const ParsedRevision& revision) {
+    const std::size_t head = std::min(file.find("%PDF-"), file.size());  // places count from there
+    std::string doubt;
+    visit_values(file.substr(head), begin - std::min(begin, head), revision,
+                 [&](std::string_view text, std::size_t at, std::uint32_t number) {
+                     if (!doubt.empty()) return;
+                     const auto value = read_raw_value(text, at);
+                     if (value && value->repeats_key) doubt = doubt_about(number);
+                 });
+    return doubt;
 }
 
 std::string find_unsigned_part(std::string_view file, std::size_t begin,

@@ -17,6 +17,12 @@ namespace morvel {
 // make it do; else nothing.
 std::string find_trap(std::string_view file, const ParsedRevision& revision);
 
+// The first object from `begin` on that has an entry twice with different values, or nothing. Some
+// readers take the first one, some the last, and some either, by how many other entries there are:
+// then any harmless change can exchange what people see.
+std::string find_second_reading(std::string_view file, std::size_t begin,
+                                const ParsedRevision& revision);
+
 // Where a signature keeps its value, in the midst of the signed bytes.
 struct UnsignedGap {
     std::size_t begin = 0, end = 0;

@@ -130,6 +130,9 @@ class ChangeReview {
         info.unsigned_part = find_unsigned_part(text_until(end_), has_unsigned_part_ ? 0 : begin,
                                                 current_->stored, info.unsigned_gaps);
         has_unsigned_part_ |= !info.unsigned_part.empty();
+        info.second_reading =
+            find_second_reading(text_until(end_), has_second_reading_ ? 0 : begin, *current_);
+        has_second_reading_ |= !info.second_reading.empty();
         object_count_ += current_->stored.all().size();
         if (object_count_ > largest_object_count)
             throw CoreError::invalid_structure("too many revisions");
@@ -140,6 +143,7 @@ class ChangeReview {
     std::optional<ParsedRevision> current_;
     std::size_t end_ = 0;                         // of it
     bool has_unsigned_part_ = false;              // which may run on through later updates
+    bool has_second_reading_ = false;             // likewise
     std::optional<std::string> trap_;             // in the first revision, once it was looked for
     std::set<orvan::pdfobj::ObjectId> comments_;  // that came since then
     std::size_t object_count_ = 0;
@@ -185,7 +189,8 @@ bool has_trap(const SharedBytes& pdf) {
     const std::string_view file = orvan::as_text(*pdf).substr(0, last.marker_end);
     const auto revision = parse_revision(pdf, {}, last);
     return !revision || !find_trap(file, *revision).empty() ||
-           !find_unsigned_part(file, 0, revision->stored, {}).empty();
+           !find_unsigned_part(file, 0, revision->stored, {}).empty() ||
+           !find_second_reading(file, 0, *revision).empty();
 }
 
 std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
@@ -196,7 +201,7 @@ std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
 }
 
 LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
-                           const ChangeLimits& limits) {
+                           const ChangeLimits& limits, bool is_to_be_signed) {
     const auto own = revision_signed_at(analysis, signed_end);
     if (!own) {
         const bool at_end = signed_end >= analysis.file_size;
@@ -208,7 +213,7 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     const auto is_vouched_for = [](const RevisionInfo& revision) {
         return revision.has_signature && !revision.is_open;
     };
-    auto signature_count = std::ranges::count_if(since, is_vouched_for);
+    auto signature_count = std::ranges::count_if(since, is_vouched_for) + is_to_be_signed;
     for (const RevisionInfo& later : since) {
         signature_count -= is_vouched_for(later);
         const bool is_signed_later = signature_count > 0;
@@ -224,6 +229,8 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     }
     for (const RevisionInfo& state : std::span(analysis.revisions).subspan(*own)) {
         if (!state.unsigned_part.empty()) return {false, false, true, true, state.unsigned_part};
+        if (state.second_reading.empty()) continue;
+        return {.is_unclear = true, .objection = state.second_reading, .has_second_reading = true};
     }
     for (const RevisionInfo& later : since)
         if (!later.doubt.empty()) return {false, false, true, false, later.doubt};

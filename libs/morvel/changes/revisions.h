@@ -56,6 +56,8 @@ struct RevisionInfo {
     std::vector<UnsignedGap> unsigned_gaps = {};
     // What anybody could change without a trace, as readers find it in no signed bytes; else empty.
     std::string unsigned_part = {};
+    // What readers take in different ways as it stands; else empty.
+    std::string second_reading = {};
 
     // The rest compares the revision with the one before it.
 
@@ -112,12 +114,14 @@ struct LaterChanges {
     std::string objection = {};       // what is suspicious or unclear, where that is known
     std::vector<std::string> filled_fields = {};  // with what people see, each once
     std::set<std::size_t> commented_pages = {};
+    bool has_second_reading = false;  // is unclear whether or not anything came later
 };
 
 // What the analysis says about the signature whose signed bytes end at `signed_end` and that set
-// these limits. One that ends at no revision although bytes follow it is suspicious.
+// these limits. One that ends at no revision although bytes follow it is suspicious. Somebody who
+// is about to sign vouches for what came before as later signers do.
 LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
-                           const ChangeLimits& limits = {});
+                           const ChangeLimits& limits = {}, bool is_to_be_signed = false);
 
 // For each of these revisions, with which somebody signed: what all pages show now that they did
 // not show then. None where that cannot be told. Without a comparer the analysis alone speaks, and

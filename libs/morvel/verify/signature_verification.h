@@ -47,6 +47,8 @@ struct VerifyOptions {
     const TrustStore* timestamp_store = nullptr;
     UtcTime now = current_time();
 
+    bool is_to_be_signed = false;  // by somebody who vouches for what was filled in before
+
     // Without it nobody looks at the pages: see compare_pages().
     ComparerOf comparer;
 
@@ -71,7 +73,8 @@ struct CmsOutcome {
         None,
         NoCertificate,
         UnknownAlgorithm,
-        UnsignedPart,  // anybody could change a part of what the document shows
+        UnsignedPart,   // anybody could change a part of what the document shows
+        SecondReading,  // programs show different things in the document
     };
     Obstacle obstacle = Obstacle::None;
 };

@@ -61,14 +61,13 @@ void leave_open(SignatureVerification& signature, const std::string& finding) {
     }
 }
 
-// Anybody could change it at any time, so that it says nothing that nothing came later.
-void call_partly_unsigned(SignatureVerification& signature, const std::string& reason) {
-    const std::string finding = "no signature covers all that the document shows: " + reason;
+// Anybody could change what it shows at any time, so that it says nothing that nothing came later.
+void call_unsettled(SignatureVerification& signature, const std::string& finding,
+                    CmsOutcome::Obstacle obstacle) {
     signature.findings.push_back(finding);
     if (standing_of(signature.status) != SignatureEnd::Standing::Sound) return;
     signature.status = SignatureStatus::Indeterminate;
-    signature.cms_check = {CmsOutcome::Kind::Indeterminate, finding,
-                           CmsOutcome::Obstacle::UnsignedPart};
+    signature.cms_check = {CmsOutcome::Kind::Indeterminate, finding, obstacle};
 }
 
 void call_changed(SignatureVerification& signature, const std::string& objection) {
@@ -159,7 +158,7 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
             liberty = std::max(liberty, limits.liberty);
         }
         limits.liberty = liberty;
-        changes_.push_back(changes_after(*analysis_, end, limits));
+        changes_.push_back(changes_after(*analysis_, end, limits, options.is_to_be_signed));
         const auto revision = revision_signed_at(*analysis_, end);
         if (changes_.back().suspicious || !revision) continue;
         candidates.push_back(changes_.size() - 1);
@@ -195,7 +194,11 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
         signature.covers_latest_revision = signature.suspicious_later_changes =
             Answer::NotDetermined;
         if (changes.is_partly_unsigned) {
-            call_partly_unsigned(signature, changes.objection);
+            call_unsettled(signature,
+                           "no signature covers all that the document shows: " + changes.objection,
+                           CmsOutcome::Obstacle::UnsignedPart);
+        } else if (changes.has_second_reading) {
+            call_unsettled(signature, changes.objection, CmsOutcome::Obstacle::SecondReading);
         } else {
             leave_open(signature, "what came after signing cannot be judged: " + changes.objection);
         }

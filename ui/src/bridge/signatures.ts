@@ -25,7 +25,12 @@ export interface SignatureReport {
   /** Nothing follows that the reader would see. */
   coversWholeDocument: boolean;
   /** Why a signature cannot be checked, or does not hold, though nobody changed the document. */
-  obstacle: 'certificateIsMissing' | 'methodIsUnknown' | 'partIsUnsigned' | null;
+  obstacle:
+    | 'certificateIsMissing'
+    | 'methodIsUnknown'
+    | 'partIsUnsigned'
+    | 'hasSecondReading'
+    | null;
   /** Of the signer's certificate when it was used. Nobody vouches for one that is exchangeable. */
   certificateFlaw: 'expired' | 'notYetValid' | 'exchangeable' | null;
   /** All findings, in English. */

@@ -239,6 +239,10 @@ export const text = texts({
       'A part of the document lies where no signature covers it, so anybody could have changed it',
       'Deo dokumenta nalazi se tamo gde ga nijedan potpis ne obuhvata, pa je svako mogao da ga izmeni',
     ],
+    hasSecondReading: [
+      'Other programs may show something else in this document than you see here',
+      'Drugi programi mogu u ovom dokumentu da prikažu nešto drugo nego što ovde vidite',
+    ],
   },
   time: ['Time', 'Vreme'],
   provenTime: (time: string) => [
