@@ -113,15 +113,20 @@ std::string border_line(const WidgetFrame& frame, const Border& border, bool is_
     return content + rectangle(frame.inside(half)) + "s ";
 }
 
-int read_quarter_turns(QPDFObjectHandle widget) {
-    const std::optional<double> stated = pdfobj::number_of(entry_of(widget.getKey("/MK"), "/R"));
-    if (stated) return static_cast<int>(std::fmod(*stated, 360) / 90 + 4) % 4;
-    // Programs that turn pages often turn the drawing only.
+// Programs that turn pages often turn the drawing only. Where letters have their upper side tells
+// how far, also of mirrored ones.
+void read_direction(QPDFObjectHandle widget, WidgetFrame& frame) {
     QPDFObjectHandle drawn = entry_of(widget.getKey("/AP"), "/N");
-    if (!drawn.isStream()) return 0;
-    const Matrix matrix = pdfobj::matrix_of(drawn.getDict().getKey("/Matrix"));
-    if (std::abs(matrix.a) >= std::abs(matrix.b)) return matrix.a < 0 ? 2 : 0;
-    return matrix.b > 0 ? 1 : 3;
+    const Matrix matrix =
+        drawn.isStream() ? pdfobj::matrix_of(drawn.getDict().getKey("/Matrix")) : Matrix();
+    frame.is_mirrored = matrix.a * matrix.d < matrix.b * matrix.c;
+    const std::optional<double> stated = pdfobj::number_of(entry_of(widget.getKey("/MK"), "/R"));
+    if (stated)
+        frame.quarter_turns = static_cast<int>(std::fmod(*stated, 360) / 90 + 4) % 4;
+    else if (std::abs(matrix.d) >= std::abs(matrix.c))
+        frame.quarter_turns = matrix.d < 0 ? 2 : 0;
+    else
+        frame.quarter_turns = matrix.c < 0 ? 1 : 3;
 }
 
 }  // namespace
@@ -129,12 +134,13 @@ int read_quarter_turns(QPDFObjectHandle widget) {
 QPDFObjectHandle new_widget_form(const pdfobj::Document& document, const WidgetFrame& frame,
                                  QPDFObjectHandle resources, const std::string& content) {
     // Viewers move the turned drawing into the widget's place.
-    static constexpr const char* turns[] = {nullptr, "[0 1 -1 0 0 0]", "[-1 0 0 -1 0 0]",
-                                            "[0 -1 1 0 0 0]"};
+    static constexpr const char* turns[2][4] = {
+        {nullptr, "[0 1 -1 0 0 0]", "[-1 0 0 -1 0 0]", "[0 -1 1 0 0 0]"},
+        {"[-1 0 0 1 0 0]", "[0 -1 -1 0 0 0]", "[1 0 0 -1 0 0]", "[0 1 1 0 0 0]"}};
     QPDFObjectHandle form =
         pdfobj::new_form_xobject(document, resources, content, static_cast<float>(frame.width),
                                  static_cast<float>(frame.height));
-    if (const char* const matrix = turns[frame.quarter_turns]) {
+    if (const char* const matrix = turns[frame.is_mirrored ? 1 : 0][frame.quarter_turns]) {
         form.getDict().replaceKey("/Matrix", QPDFObjectHandle::parse(matrix));
     }
     return form;
@@ -154,7 +160,7 @@ std::string circle(Point centre, double radius) {
 WidgetFrame draw_widget_frame(QPDFObjectHandle widget, bool is_round) {
     WidgetFrame frame;
     const Rect rect = pdfobj::read_rect(widget.getKey("/Rect")).value_or(Rect()).normalised();
-    frame.quarter_turns = read_quarter_turns(widget);
+    read_direction(widget, frame);
     frame.width = rect.width();
     frame.height = rect.height();
     if (frame.quarter_turns % 2 == 1) std::swap(frame.width, frame.height);
