@@ -176,14 +176,19 @@ TEST_F(FormCommands, LettersStandWhereTheFieldWantsThem) {
         {"/Rect[100 100 300 120]/DA(/Helv 10 Tf 0 g)/Q 2", "čččč", {276, 286, 298, 294}},
         {"/Rect[100 100 120 300]/DA(/Helv 10 Tf 0 g)/MK<</R 90>>", "čččč", {106, 276, 114, 298}},
         {"/Rect[100 100 300 150]/DA(/Helv 10 Tf 0 g)/Ff 4096", "č\nč", {102, 252, 107, 272}},
+        {"/Rect[100 100 300 150]/DA(/Helv 10 Tf 0 g)/Ff 4096/AP<</N 6 0 R>>",
+         "č\nč",
+         {293, 252, 298, 272}},
         {"/Rect[100 100 300 120]/DA(/Helv 10 Tf 0 g)/Ff 16777216/MaxLen 4",
          "čččč",
          {122, 286, 278, 294}},
         {"/Rect[100 100 300 140]/DA(/Helv 0 Tf 0 g)", "č", {103, 270, 114, 288}},
         {"/Rect[100 100 140 120]/DA(/Helv 0 Tf 0 g)", "čččččččččč", {101, 287, 139, 293}},
     };
+    const std::string mirrored =
+        stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 200 50]/Matrix[-1 0 0 1 200 0]");
     for (const auto& [entries, value, expected] : cases) {
-        open({std::string("<</Subtype/Widget/FT/Tx/T(a)") + entries + ">>"});
+        open({std::string("<</Subtype/Widget/FT/Tx/T(a)") + entries + ">>", mirrored});
         commit(0, text_patch(value));
         save();
         const Box ink = drawn_box(out);
