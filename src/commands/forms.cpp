@@ -21,6 +21,13 @@ void write_option(JsonWriter& json, const forms::FormFieldOption& option) {
     json.object({{"label", option.label}, {"export", option.export_value}});
 }
 
+void write_list_rows(JsonWriter& json, const forms::ListRows& rows) {
+    json.object({{"first", rows.first},
+                 {"height", rows.height},
+                 {"border", rows.border},
+                 {"quarterTurns", rows.quarter_turns}});
+}
+
 void write_row(JsonWriter& json, const FormFieldRow& row) {
     json.object({{"page", row.page},
                  {"annotIndex", row.annot_index},
@@ -33,6 +40,7 @@ void write_row(JsonWriter& json, const FormFieldRow& row) {
                  {"onState", row.on_state},
                  {"selected", row.selected},
                  {"options", row.options, write_option},
+                 {"rows", row.rows, write_list_rows},
                  {"tooltip", row.tooltip},
                  {"maxLen", row.max_len},
                  {"fontName", row.font_name},
@@ -61,7 +69,8 @@ forms::FormFieldPatch read_form_field_patch(const nlohmann::json& value) {
     if (kind == "text") return forms::TextValue{read_text(required_member(value, "value"))};
     if (kind == "checked") return forms::CheckedValue{read_flag(required_member(value, "checked"))};
     if (kind == "selection") {
-        return forms::SelectedOptions{read_list(required_member(value, "indices"), read_u32)};
+        return forms::SelectedOptions{read_list(required_member(value, "indices"), read_u32),
+                                      value.contains("first") ? read_u32(value["first"]) : 0};
     }
     throw ValueError("unknown variant `" + kind +
                      "`, expected one of `text`, `checked`, `selection`");

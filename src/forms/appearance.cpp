@@ -6,8 +6,10 @@
 #include "base/unicode.h"
 #include "default_appearance.h"
 #include "field_flags.h"
+#include "list_rows.h"
 #include "new_button.h"
 #include "option_list.h"
+#include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/object_set.h"
@@ -35,14 +37,6 @@ std::string cell_dividers(const WidgetFrame& frame, const Rect& area, std::size_
 std::string filled(const Rect& rect) {
     return drawn_number(rect.left) + drawn_number(rect.bottom) + drawn_number(rect.width()) +
            drawn_number(rect.height()) + "re f ";
-}
-
-// The first option that a list shows, which is the chosen one where that would be out of sight.
-std::size_t first_shown(const std::vector<std::uint32_t>& selected, double lines,
-                        std::size_t count) {
-    if (selected.empty() || selected.front() + 1 <= lines) return 0;
-    const std::size_t last = count - std::min(count, static_cast<std::size_t>(lines));
-    return std::min<std::size_t>(selected.front(), last);
 }
 
 // Each of them once.
@@ -73,30 +67,39 @@ std::optional<std::string> shortcoming_of(const ShownValue& shown, const TextDra
            " characters instead of " + std::to_string(shown.limit) + ".";
 }
 
-void write_drawing(const pdfobj::Document& document, QPDFObjectHandle widget,
-                   const FieldDrawing& drawing) {
-    const FieldFont& font = *drawing.text.font;
-    std::string letters;
-    for (const TextRun& run : drawing.text.runs) {
-        if (run.text.empty()) continue;
-        letters += "1 0 0 1 " + drawn_number(run.at.x) + drawn_number(run.at.y) + "Tm " +
-                   font.show(run.text, drawing.text.size);
-    }
+bool has_letters(const FieldDrawing& drawing) {
+    return std::ranges::any_of(drawing.text.runs,
+                               [](const TextRun& run) { return !run.text.empty(); });
+}
+
+std::string content_of(const FieldDrawing& drawing) {
     // The marks tell viewers that change the value where to write it.
     const Rect& area = drawing.area;
     std::string content = drawing.frame.content + "/Tx BMC q " + drawn_number(area.left) +
                           drawn_number(area.bottom) + drawn_number(area.width()) +
                           drawn_number(area.height()) + "re W n " + drawing.ground;
+    if (!has_letters(drawing)) return content + "Q EMC";
+    const FieldFont& font = *drawing.text.font;
+    content += "BT " + drawing.colour + QPDFObjectHandle::newName(font.name()).unparse() + " " +
+               drawn_number(drawing.text.size) + "Tf ";
+    for (const TextRun& run : drawing.text.runs) {
+        if (run.text.empty()) continue;
+        content += "1 0 0 1 " + drawn_number(run.at.x) + drawn_number(run.at.y) + "Tm " +
+                   font.show(run.text, drawing.text.size);
+    }
+    return content + "ET Q EMC";
+}
+
+void write_drawing(const pdfobj::Document& document, QPDFObjectHandle widget,
+                   const FieldDrawing& drawing) {
     QPDFObjectHandle resources = QPDFObjectHandle::newDictionary();
-    if (!letters.empty()) {
-        content += "BT " + drawing.colour + QPDFObjectHandle::newName(font.name()).unparse() + " " +
-                   drawn_number(drawing.text.size) + "Tf " + letters + "ET ";
+    const std::string content = content_of(drawing);
+    if (has_letters(drawing)) {
         QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary();
-        font.add_to(fonts, document);
+        drawing.text.font->add_to(fonts, document);
         resources.replaceKey("/Font", fonts);
     }
-    pdfobj::set_appearance(widget,
-                           new_widget_form(document, drawing.frame, resources, content + "Q EMC"));
+    pdfobj::set_appearance(widget, new_widget_form(document, drawing.frame, resources, content));
 }
 
 }  // namespace
@@ -109,6 +112,13 @@ void AppearanceWriter::draw(const std::vector<QPDFObjectHandle>& widgets) {
         if (is_field && drawn.insert(pdfobj::id_of(widget)).second) draw_one(widget);
     }
     fonts_.finish();
+}
+
+bool AppearanceWriter::has_drawn_list(QPDFObjectHandle widget) {
+    QPDFObjectHandle look = pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N");
+    Bytes content;
+    return look.isStream() && pdfobj::append_decoded_data(content, look) &&
+           as_text(content) == content_of(draft_list(widget));
 }
 
 void AppearanceWriter::finish(const std::vector<QPDFObjectHandle>& changed) {
@@ -217,10 +227,11 @@ FieldDrawing AppearanceWriter::draft_list(QPDFObjectHandle widget) {
     style.is_cut = true;
     FieldDrawing drawing = new_drawing(widget);
     drawing.text = {.font = style.font, .size = style.size, .runs = {}};
-    const double height = style.size * style.font->line().height() * line_spacing;
-    Rect line{drawing.area.left, drawing.area.top - height, drawing.area.right, drawing.area.top};
-    for (std::size_t i = first_shown(selected, drawing.area.height() / height, options.size());
-         i < options.size() && line.top > drawing.area.bottom; ++i) {
+    const ListRows rows =
+        read_list_rows(widget, drawing.frame, style.size, options.size(), selected);
+    Rect line{drawing.area.left, drawing.area.top - rows.height, drawing.area.right,
+              drawing.area.top};
+    for (std::size_t i = rows.first; i < options.size() && line.top > drawing.area.bottom; ++i) {
         if (std::ranges::find(selected, i) != selected.end()) {
             drawing.ground += "0.6 0.757 0.855 rg " + filled(line);
         }
@@ -228,7 +239,7 @@ FieldDrawing AppearanceWriter::draft_list(QPDFObjectHandle widget) {
         drawing.text.runs.push_back(
             lay_out_line(drawable_text(options[i].label), style, room).runs.front());
         line.top = line.bottom;
-        line.bottom -= height;
+        line.bottom -= rows.height;
     }
     return drawing;
 }

@@ -113,6 +113,7 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
     // What was signed is what people saw, whatever value stands behind it.
     const bool is_believed = is_draft || !morvel::has_signatures(document);
     pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
+    AppearanceWriter writer(document);
     const auto is_stale = [&](const pdfobj::Glance& widget) {
         const FormFieldKind kind = kind_of_field(widget);
         if (kind == FormFieldKind::Signature || kind == FormFieldKind::Unknown) return false;
@@ -122,7 +123,10 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
                    read_mk_colour(widget, "/BC");
         }
         if (has_text) return !shows_value(widget.object(), kind, is_believed, fonts);
-        return kind == FormFieldKind::ListBox ? is_draft : has_nameless_state(widget.object());
+        if (kind != FormFieldKind::ListBox) return has_nameless_state(widget.object());
+        // Others space and scroll their lists in ways of their own, and a click would choose the
+        // option beside the one that is seen.
+        return is_believed && !writer.has_drawn_list(widget.object());
     };
     std::vector<QPDFObjectHandle> stale;
     for (const pdfobj::FieldWidget& shown : pdfobj::collect_widgets(document)) {

@@ -9,6 +9,8 @@
 #include "behaviours.h"
 #include "default_appearance.h"
 #include "field_flags.h"
+#include "field_text.h"
+#include "list_rows.h"
 #include "option_list.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -87,6 +89,15 @@ void read_look(FormFieldRow& row, const pdfobj::Glance& widget,
     row.fill_color = read_mk_colour(widget, "/BG");
 }
 
+void read_rows(FormFieldRow& row, const pdfobj::Glance& widget, const pdfobj::PageFrame& page) {
+    if (row.kind != FormFieldKind::ListBox) return;
+    const double size = row.font_size_pt.value_or(0);
+    row.rows =
+        read_list_rows(widget, draw_widget_frame(widget.object()), size > 0 ? size : usual_size,
+                       row.options ? row.options->size() : 0, *row.selected);
+    row.rows->quarter_turns = (page.quarter_turns + 4 - row.rows->quarter_turns) % 4;
+}
+
 void read_actions(FormFieldRow& row, const pdfobj::Glance& widget, const pdfobj::Glance& field) {
     const FieldBehaviourSet behaviours = read_field_behaviours(field);
     row.calculated = behaviours.calculate.has_value();
@@ -146,6 +157,7 @@ std::vector<FormFieldRow> list_page_fields(const pdfobj::Glance& page, std::size
         read_value(row, widget);
         read_flags(row, widget);
         read_look(row, widget, form_da);
+        read_rows(row, widget, frame);
         read_actions(row, widget, summary->field);
         const std::size_t size = text_size(row);
         if (size > text_left) throw AppError("The form holds too much text to be listed.");

@@ -28,6 +28,14 @@ enum class FormFieldKind : std::uint8_t {
     Unknown,
 };
 
+// How a list box shows its options: in rows, without gaps.
+struct ListRows {
+    std::size_t first = 0;  // the option at the top
+    double height = 0;      // of each, in points
+    double border = 0;      // around them
+    int quarter_turns = 0;  // of the widget, as WidgetFrame has it; in a row as it is displayed
+};
+
 // One widget that people can see. Widgets of one field share its name and value.
 struct FormFieldRow {
     std::size_t page = 0;
@@ -41,6 +49,7 @@ struct FormFieldRow {
     std::optional<std::string> on_state;                 // likewise
     std::optional<std::vector<std::uint32_t>> selected;  // combo and list boxes
     std::optional<std::vector<FormFieldOption>> options;
+    std::optional<ListRows> rows;  // list boxes
     std::optional<std::string> tooltip;
     std::optional<std::uint32_t> max_len;
     std::optional<std::string> font_name;
@@ -79,6 +88,7 @@ struct CheckedValue {
 };
 struct SelectedOptions {
     std::vector<std::uint32_t> indices;  // in any order; what the field lacks is left out
+    std::uint32_t first = 0;             // that a list box shows at its top
 };
 using FormFieldPatch = std::variant<TextValue, CheckedValue, SelectedOptions>;
 

@@ -12,8 +12,8 @@ namespace orvan::forms {
 namespace {
 
 void clear_value(const ShownField& shown) {
-    // The last is a formatted text that some fields hold beside their value.
-    for (const char* key : {"/V", "/I", "/RV"}) {
+    // The last ones are the option at the top of a list, and a formatted text beside the value.
+    for (const char* key : {"/V", "/I", "/TI", "/RV"}) {
         QPDFObjectHandle(shown.field).removeKey(key);
         // Some widgets repeat the value of their field, which nobody would see then.
         for (const pdfobj::FieldWidget& widget : shown.widgets)
@@ -75,6 +75,8 @@ class Filling {
             indexes.appendItem(QPDFObjectHandle::newInteger(index));
         }
         store_texts(field, texts, indexes);
+        if (value.first == 0) return;
+        QPDFObjectHandle(field.field).replaceKey("/TI", QPDFObjectHandle::newInteger(value.first));
     }
 
   private:

@@ -1,4 +1,5 @@
 import json
+import re
 import subprocess
 
 from webdriver import wait_for
@@ -296,21 +297,49 @@ class Forms(WindowCase):
         page.click("dialog-confirm")
         self.wait_for_value("name", "")
 
-    def test_a_click_into_a_scrolled_list_picks_what_is_seen_there(self):
-        options = "".join(f"(Option {number})" for number in range(1, 13))
+    def option_at(self, x, y):
+        """What poppler shows there of the saved file."""
+        words = subprocess.run(["pdftotext", "-bbox", self.file, "-"], capture_output=True, text=True).stdout
+        places = re.findall(r'xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">(.*?)<', words)
+        return next((word for *sides, word in places
+                     if float(sides[0]) < x < float(sides[2]) and float(sides[1]) < y < float(sides[3])), None)
+
+    def test_a_click_into_a_list_picks_what_is_seen_there(self):
+        names = [f"Option{number}" for number in range(1, 13)]
+        options = "".join(f"({name})" for name in names)
+        # Another program has spaced and scrolled it in its own way.
+        rows = "".join(f"1 0 0 1 2 {45 - 20 * row} Tm ({name}) Tj " for row, name in enumerate(names[5:8]))
+        look = f"q BT /Helv 12 Tf {rows}ET Q"
         self.file.write_bytes(pdf_of([
-            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DR<</Font<</Helv 6 0 R>>>>>>>>",
             "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 400]>>",
             "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
-            field("list", "Ch", (50, 200), f"/Opt[{options}]/V(Option 8)", 60)]))
+            field("list", "Ch", (50, 200), f"/Opt[{options}]/V(Option7)/AP<</N 5 0 R>>", 60),
+            f"<</Type/XObject/Subtype/Form/BBox[0 0 200 60]/Resources<</Font<</Helv 6 0 R>>>>"
+            f"/Length {len(look)}>>stream\n{look}\nendstream",
+            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"]))
         page = self.open(self.file)
         page.wait('[data-field="list"]')
-        # Four lines have room, and the chosen one is the first of them.
-        self.desktop.click(*self.place_on(1, 80, 160))
-        self.wait_for_field("list")
-        self.desktop.press("ctrl+s")
-        page.wait_gone('[data-testid="tab-unsaved"]')
-        self.assertEqual(values_in(self.file)["list"], "Option 9")
+
+        def save():
+            self.desktop.press("ctrl+s")
+            page.wait_gone('[data-testid="tab-unsaved"]')
+            return values_in(self.file)["list"]
+        chosen = []
+        for y in (150, 165, 180):
+            self.desktop.click(*self.place_on(1, 70, y))
+            self.wait_for_field("list")
+            chosen.append(save())
+            self.assertEqual(self.option_at(70, y), chosen[-1])
+            self.desktop.press("Tab")
+            page.wait_gone(".form-field:focus-within, .covers")
+        self.assertEqual(len(set(chosen)), 3)
+        self.desktop.click(*self.place_on(1, 70, 165))
+        self.desktop.press("End")
+        self.assertEqual(save(), "Option12")
+        self.assertEqual(self.option_at(70, 165), "Option10")
+        self.desktop.click(*self.place_on(1, 70, 165))
+        self.assertEqual(save(), "Option10")
 
     def test_tab_leads_through_all_fields_and_out(self):
         # The first one stands below all others, out of sight.

@@ -21,6 +21,16 @@ export interface FieldOption {
 /** Parts from 0 to 1: red, green and blue. */
 export type FieldColour = readonly [red: number, green: number, blue: number];
 
+/** How a list box shows its options. Lengths are in points. */
+export interface ListRows {
+  /** The option at the top. */
+  first: number;
+  height: number;
+  border: number;
+  /** Of the text, clockwise as displayed. */
+  quarterTurns: number;
+}
+
 /** One place where a field stands on a page; a field can have several, such as a group of radio buttons. */
 export interface FormField {
   page: number;
@@ -40,6 +50,7 @@ export interface FormField {
   /** Of combo and list boxes: which of the options. */
   selected: number[] | null;
   options: FieldOption[] | null;
+  rows: ListRows | null;
   tooltip: string | null;
   maxLen: number | null;
   /** 0 fits the text to the field. */
@@ -104,7 +115,8 @@ export const typedField = documentCommand<
 export type FieldPatch =
   | { kind: 'text'; value: string }
   | { kind: 'checked'; checked: boolean }
-  | { kind: 'selection'; indices: readonly number[] };
+  /** `first` is the one that a list box has at its top. */
+  | { kind: 'selection'; indices: readonly number[]; first?: number };
 
 interface FieldMessage {
   fieldName: string;

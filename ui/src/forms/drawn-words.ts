@@ -5,6 +5,17 @@ import type { FieldBox } from './field-box';
 /** In points of the page. */
 export const points = (count: number) => `calc(${count} * var(--point))`;
 
+/** Turns the control the way the text in it is turned. Answers its width and height in points. */
+export function turn({ control, placed }: FieldBox, quarterTurns: number): [number, number] {
+  const { rect, page } = placed;
+  const [across, down] = [rect.width * page.width, rect.height * page.height];
+  const [width, height] = quarterTurns % 2 ? [down, across] : [across, down];
+  control.style.width = points(width);
+  control.style.height = points(height);
+  control.style.transform = `translate(-50%, -50%) rotate(${quarterTurns * 90}deg)`;
+  return [width, height];
+}
+
 /** In milliseconds: letters whose picture takes longer are shown as the web view has them. */
 const longestWait = 100;
 
@@ -107,13 +118,12 @@ export class DrawnWords {
   /** Sets the control's letters where those of the picture are. Answers whether the picture can stand for them. */
   #fit(drawn: TypedField, words: string) {
     const { control, element, placed } = this.box;
-    const { rect, page, field } = placed;
+    const { page, field } = placed;
     const { quarterTurns, border, size, lineHeight } = drawn;
     element.style.setProperty('--border', points(border));
     // Other lines stand in the same place however long they get.
     const air = field.alignment === 0 ? drawn.left : border + Math.max(border, 1);
-    const [across, down] = [rect.width * page.width, rect.height * page.height];
-    const [width, height] = quarterTurns % 2 ? [down, across] : [across, down];
+    const [width, height] = turn(this.box, quarterTurns);
     const look = `${drawn.isItalic ? 'italic' : ''} ${drawn.isBold ? 'bold' : ''}`;
     // Letters of a small size are wider or narrower than large ones made smaller.
     const pixels = this.box.view.element.offsetWidth / page.width;
@@ -122,9 +132,6 @@ export class DrawnWords {
     const { style } = control;
     style.font = `${look} ${points(size)} / ${lineHeight} ${families[drawn.typeface]}`;
     style.letterSpacing = points((drawn.width - own.width / pixels) / Math.max(words.length, 1));
-    style.width = points(width);
-    style.height = points(height);
-    style.transform = `translate(-50%, -50%) rotate(${quarterTurns * 90}deg)`;
     // Where the web view has the middle of a line.
     const middle = drawn.baseline - (own.fontBoundingBoxAscent - own.fontBoundingBoxDescent) / 2 / pixels;
     if (control instanceof HTMLTextAreaElement) {

@@ -1,5 +1,5 @@
 import type { PageView } from '../viewer/layers';
-import { DrawnWords, points } from './drawn-words';
+import { DrawnWords, points, turn } from './drawn-words';
 import { FieldBox } from './field-box';
 import { type PlacedField, nameOf } from './fields';
 import type { Filling } from './filling';
@@ -34,7 +34,9 @@ export class ListControl {
 
   follow(placed: PlacedField) {
     this.box.follow(placed);
-    const { options, selected, required } = placed.field;
+    const { options, selected, required, rows } = placed.field;
+    turn(this.box, rows!.quarterTurns);
+    this.box.element.style.setProperty('--border', points(rows!.border));
     this.#ground.ariaReadOnly = String(this.box.isFixed);
     this.#ground.ariaRequired = String(required);
     const chosen = (selected ?? []).map((index) => options?.[index]?.label ?? '').join(', ');
@@ -45,11 +47,12 @@ export class ListControl {
   #pressed(event: PointerEvent) {
     if (this.box.isFixed || this.#list) return;
     event.preventDefault();
-    this.focus();
-    const under = document.elementFromPoint(event.clientX, event.clientY);
-    const index = [...this.#list!.element.children].indexOf(under!);
     event.stopPropagation();
-    if (index >= 0) this.#list!.press(index, event);
+    const down = event.offsetY;
+    this.focus();
+    const { element } = this.#list!;
+    const index = Math.floor((element.scrollTop + down - element.offsetTop) / this.#rowHeight);
+    if (element.children[index]) this.#list!.press(index, event);
   }
 
   #open() {
@@ -62,25 +65,33 @@ export class ListControl {
     );
     this.#list = list;
     list.element.role = 'presentation';
-    const size = field.fontSizePt || usualSize;
-    list.element.style.fontSize = points(size);
-    this.#ground.replaceChildren(list.element);
-    const typed = this.box.filling.typed(this.box.key);
-    list.chosen = typed?.kind === 'selection' ? typed.indices : (field.selected ?? []);
-    this.#ground.setAttribute('aria-activedescendant', list.activeId);
-    // As the picture shows it, on which people click.
     const { element } = list;
-    const height = element.clientHeight;
-    const line = (element.children[0] as HTMLElement | undefined)?.offsetHeight ?? height;
-    element.style.paddingBottom = `${height % line}px`;
-    const first = element.children[list.chosen[0] ?? 0] as HTMLElement | undefined;
-    const isSeen = !first || first.offsetTop + first.offsetHeight <= element.clientHeight;
-    element.scrollTop = isSeen ? 0 : first.offsetTop;
+    const { height, first } = field.rows!;
+    element.style.fontSize = points(field.fontSizePt || usualSize);
+    element.style.setProperty('--row', points(height));
+    this.#ground.replaceChildren(element);
+    const typed = this.box.filling.typed(this.box.key);
+    const { indices, first: top = first } = typed?.kind === 'selection' ? typed : { indices: field.selected ?? [] };
+    list.chosen = indices;
+    this.#ground.setAttribute('aria-activedescendant', list.activeId);
+    // The last rows begin at the top, too: the picture cuts none there.
+    const room = element.clientHeight / this.#rowHeight;
+    element.style.paddingBottom = `${(room - Math.floor(room + 0.01)) * this.#rowHeight}px`;
+    element.scrollTop = top * this.#rowHeight;
+  }
+
+  /** In pixels. */
+  get #rowHeight() {
+    const { view, placed } = this.box;
+    return (placed.field.rows!.height * view.element.offsetWidth) / placed.page.width;
   }
 
   #changed() {
     const { filling, key } = this.box;
-    filling.type(key, { kind: 'selection', indices: this.#list!.chosen });
+    const { element, chosen } = this.#list!;
+    const first = Math.ceil(element.scrollTop / this.#rowHeight - 0.1);
+    element.scrollTop = first * this.#rowHeight;
+    filling.type(key, { kind: 'selection', indices: chosen, first });
     this.#ground.setAttribute('aria-activedescendant', this.#list!.activeId);
   }
 
