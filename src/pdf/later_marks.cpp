@@ -491,13 +491,12 @@ class MarkPage {
   public:
     explicit MarkPage(const pdfobj::Document& document) : document_(document) {}
 
-    void add(LaterMark& mark) {
+    void add(const LaterMark& mark) {
         QPDFObjectHandle annotation = mark.annotation;
         hatch(mark.other_place, mark.colour);
         QPDFObjectHandle looks = annotation.getKeyIfDict("/AP"), shown = looks.getKeyIfDict("/N");
         if (shown.isNull()) {
-            mark.words = words_under_bars(annotation, std::nullopt);
-            if (mark.words.empty()) {
+            if (!marks_words(annotation, std::nullopt)) {
                 hatch(pdfobj::room_without_appearance(annotation), mark.colour);
                 if (is_filled(annotation))
                     fill(pdfobj::read_rect(annotation.getKey("/Rect")), mark.colour);
@@ -566,12 +565,11 @@ class MarkPage {
     }
 
     std::string& marks_of(morvel::MarkColour colour) {
-        const char* colours[] = {"0 1 1 rg 0 1 1 RG\n", "1 0 1 rg 1 0 1 RG\n",
-                                 "1 1 0 rg 1 1 0 RG\n"};
+        const char* colours[] = {"0 1 1 rg 0 1 1 RG\n", "1 0 1 rg 1 0 1 RG\n"};
         return marks_.try_emplace(colour, colours[static_cast<std::size_t>(colour)]).first->second;
     }
 
-    void add_look(LaterMark& mark, QPDFObjectHandle look) {
+    void add_look(const LaterMark& mark, QPDFObjectHandle look) {
         QPDFObjectHandle annotation = mark.annotation;
         QPDFObjectHandle one = QPDFObjectHandle::parse("<</AP<<>>>>");
         one.replaceKey("/Rect", annotation.getKey("/Rect"));
@@ -579,8 +577,7 @@ class MarkPage {
         const auto shown = pdfobj::shown_appearance(one);
         is_clear_ = is_clear_ && look.isStream() && shown && !is_odd(shown->place);
         if (!is_clear_) return;
-        mark.words = words_under_bars(annotation, shown);
-        if (!mark.words.empty()) return;
+        if (marks_words(annotation, shown)) return;
         // Some viewers draw it themselves, in its own colour.
         if (annotation.getKey("/Subtype").isNameAndEquals("/Highlight"))
             fill(pdfobj::room_without_appearance(annotation), mark.colour);
@@ -607,9 +604,9 @@ class MarkPage {
 }  // namespace
 
 bool show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
-                     std::span<LaterMark> marks) {
+                     std::span<const LaterMark> marks) {
     MarkPage marked(document);
-    for (LaterMark& mark : marks)
+    for (const LaterMark& mark : marks)
         marked.add(mark);
     marked.put_on(page);
     return marked.is_clear();

@@ -9,12 +9,11 @@ struct LaterMark {
     QPDFObjectHandle annotation;
     morvel::MarkColour colour;
     std::optional<Rect> other_place = {};  // in which some viewers show it
-    std::vector<Rect> words = {};          // found out here: see words_under_bars()
 };
 
 // Leaves nothing on the page but what these annotations may paint. False when nobody can tell
 // what all viewers make of them, or where.
 bool show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
-                     std::span<LaterMark> marks);
+                     std::span<const LaterMark> marks);
 
 }  // namespace orvan::pdf

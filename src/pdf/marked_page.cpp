@@ -21,6 +21,7 @@
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
+#include "seen_page.h"
 
 namespace orvan::pdf {
 
@@ -63,7 +64,7 @@ std::vector<Rect> notes_without_look(const pdfobj::Document& document, std::size
 }
 
 // Viewers turn the page below some notes, which then lie elsewhere around their upper left corner.
-Rect place_of(QPDFObjectHandle annotation, const Rect& rect, QPDFObjectHandle page) {
+Rect shown_place(QPDFObjectHandle annotation, const Rect& rect, QPDFObjectHandle page) {
     constexpr long long no_rotation = 0x10;
     QPDFObjectHandle flags = annotation.getKey("/F");
     const bool keeps_upright = annotation.getKey("/Subtype").isNameAndEquals("/Text") ||
@@ -71,17 +72,6 @@ Rect place_of(QPDFObjectHandle annotation, const Rect& rect, QPDFObjectHandle pa
     if (!keeps_upright || pdfobj::displayed_media_frame(page).quarter_turns == 0) return rect;
     const double side = std::max(rect.width(), rect.height());
     return {rect.left - side, rect.top - side, rect.left + side, rect.top + side};
-}
-
-// One that every viewer has and shows alike.
-bool is_plain_font(QPDFObjectHandle font) {
-    static const std::set<std::string> names{
-        "/Helvetica",  "/Helvetica-Bold", "/Helvetica-Oblique", "/Times-Roman",
-        "/Times-Bold", "/Times-Italic",   "/Courier",           "/Courier-Bold"};
-    QPDFObjectHandle encoding = font.getKeyIfDict("/Encoding");
-    return font.isDictionary() && names.contains(font.getKey("/BaseFont").unparse()) &&
-           !font.hasKey("/FontDescriptor") && !font.hasKey("/ToUnicode") &&
-           (encoding.isNull() || encoding.isName());
 }
 
 // What programs write where somebody is to sign. Other words could belong to the text around them.
@@ -99,30 +89,8 @@ bool only_ask_to_sign(const std::string& text) {
     return count > 0;
 }
 
-// What a field says, when its look does nothing but write that.
-std::string plain_words(QPDFObjectHandle field) {
-    static const std::set<std::string> writing{"q",  "Q",  "BT", "ET", "Tf", "Td", "T*",
-                                               "TL", "Tj", "rg", "g",  "k",  "RG", "BMC",
-                                               "G",  "w",  "re", "W",  "n",  "EMC"};
-    QPDFObjectHandle look = pdfobj::shown_look(field);
-    QPDFObjectHandle fonts =
-        look.isStream() ? look.getDict().getKey("/Resources").getKeyIfDict("/Font") : look;
-    if (!fonts.isDictionary() || !std::ranges::all_of(fonts.getDictAsMap(), [](const auto& font) {
-            return is_plain_font(font.second);
-        }))
-        return {};
-    bool only_writes = true;
-    pdfobj::for_each_operation(morvel::drawing_text(look, morvel::Part::Look),
-                               [&](const pdfobj::Operation& operation) {
-                                   only_writes = writing.contains(std::string(operation.name));
-                                   return only_writes;
-                               });
-    return only_writes ? pdfobj::text_in_look(look) : "";
-}
-
-// All options of a list of which people see several at once, when its look says just these. Viewers
-// write them where it has none.
-std::string written_options(QPDFObjectHandle field) {
+// All options of a list of which people see several at once, without blanks.
+std::string shown_options(QPDFObjectHandle field) {
     constexpr long long shows_one = 1 << 17;
     QPDFObjectHandle flags = pdfobj::inherited(field, "/Ff");
     const auto options = pdfobj::read_field_options(field);
@@ -131,15 +99,25 @@ std::string written_options(QPDFObjectHandle field) {
         return {};
     std::string all;
     for (const pdfobj::FormFieldOption& option : *options)
-        all += (all.empty() ? "" : " ") + option.label;
-    return pdfobj::shown_look(field).isNull() || plain_words(field) == all ? all : "";
+        all += option.label;
+    std::erase(all, ' ');
+    return all;
 }
 
-morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle annotation) {
-    if (!look.is_foreseen) return morvel::MarkColour::Unforeseen;
-    const bool is_filling = annotation.getKey("/Subtype").isNameAndEquals("/Widget") &&
-                            !morvel::is_signature_field(annotation);
-    return is_filling ? morvel::MarkColour::Filling : morvel::MarkColour::Foreseen;
+morvel::LaterAddition addition_of(QPDFObjectHandle annotation) {
+    using Kind = morvel::LaterAddition::Kind;
+    if (!morvel::is_field(annotation)) return {};
+    return {morvel::is_signature_field(annotation) ? Kind::Signature : Kind::Field,
+            morvel::field_name(annotation)};
+}
+
+// As its present look shows it.
+QPDFObjectHandle shown_alone(QPDFObjectHandle annotation, QPDFObjectHandle look) {
+    QPDFObjectHandle copy = QPDFObjectHandle::parse("<</Type/Annot/AP<<>>>>");
+    for (const char* key : {"/Subtype", "/Rect", "/F", "/C", "/QuadPoints"})
+        copy.replaceKey(key, annotation.getKey(key));
+    copy.getKey("/AP").replaceKey("/N", look);
+    return copy;
 }
 
 // Room for small letters on a light ground. What viewers draw for any other field without a look
@@ -164,8 +142,7 @@ morvel::FilledPlace filled_place(QPDFObjectHandle former) {
     const bool has_look = !pdfobj::shown_look(former).isNull();
     const bool is_signature = morvel::is_signature_field(former);
     return {.is_box = is_box,
-            .is_silent = has_look ? is_signature && only_ask_to_sign(plain_words(former))
-                                  : is_box || morvel::shows_nothing_without_look(former),
+            .is_silent = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
             .is_open = morvel::has_value(former),
             .has_unseen_ground = !has_look &&
                                  (is_signature || morvel::field_name(former).empty()) &&
@@ -189,6 +166,43 @@ void drop_signed_looks(QPDFObjectHandle annotation, QPDFObjectHandle former) {
     }
 }
 
+// Only a frame and a ground, apart from its words.
+bool draws_nothing_else(const Image& drawings, const morvel::PixelBox& field, double scale) {
+    const int edge = static_cast<int>(std::lround(3 * scale));  // with its frame
+    const morvel::PixelBox inside = morvel::PixelBox{field.left + edge, field.top + edge,
+                                                     field.right - edge, field.bottom - edge}
+                                        .intersected({0, 0, static_cast<int>(drawings.width) - 1,
+                                                      static_cast<int>(drawings.height) - 1});
+    return inside.width() > 0 && inside.height() > 0 && is_blank(drawings, inside);
+}
+
+// What an empty field said may go where it only asked to be signed. Every viewer draws the options
+// of a list in its own way.
+void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
+                        std::span<const std::string> options) {
+    const double scale = reading_scale(frame);
+    PdfiumDocument document = PdfiumDocument::load(marked.file);
+    const SeenPage former(document, MarkedPage::former_looks, scale),
+        present(document, MarkedPage::looks, scale);
+    const auto words_in = [](const SeenPage& page, const morvel::PixelBox& place) {
+        std::string words = page.words_in(place);
+        std::erase(words, ' ');
+        return words;
+    };
+    for (std::size_t i = 0; i < marked.places.size(); ++i) {
+        LaterPlace& place = marked.places[i];
+        const morvel::PixelBox box = place_of(place.rect, frame, scale);
+        if (!place.former || place.filled.is_silent) continue;
+        if (place.addition.kind == morvel::LaterAddition::Kind::Signature) {
+            place.filled.is_silent = only_ask_to_sign(former.words_in(box)) &&
+                                     draws_nothing_else(former.drawings, box, scale);
+        } else if (!options[i].empty()) {
+            place.filled.is_silent = words_in(present, box) == options[i] &&
+                                     options[i].find(words_in(former, box)) != std::string::npos;
+        }
+    }
+}
+
 }  // namespace
 
 MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
@@ -203,16 +217,21 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     MarkedPage marked;
     marked.notes = notes_without_look(signed_state, page);
     std::vector<LaterMark> marks;
+    std::vector<std::string> options;  // of each place
+    QPDFObjectHandle present = QPDFObjectHandle::newArray(), past = present.shallowCopy();
     for (const morvel::LaterLook& look : looks) {
         QPDFObjectHandle annotation = document.object(look.annotation);
         const auto rect = pdfobj::read_rect(annotation.getKeyIfDict("/Rect"));
         if (!rect) continue;
-        const Rect place = place_of(annotation, rect->normalised(), sheet);
-        marks.push_back({annotation, colour_of(look, annotation)});
+        const Rect place = shown_place(annotation, rect->normalised(), sheet);
+        marks.push_back({annotation, look.is_foreseen ? morvel::MarkColour::Foreseen
+                                                      : morvel::MarkColour::Unforeseen});
+        present.appendItem(shown_alone(annotation, pdfobj::shown_look(annotation)));
         if (place != rect->normalised()) marks.back().other_place = place;
         QPDFObjectHandle former = signed_state.object(look.annotation);
         drop_signed_looks(annotation, former);
-        marked.places.push_back({place, marks.back().colour});
+        marked.places.push_back({place, addition_of(annotation), marks.back().colour});
+        options.push_back(shown_options(annotation));
         if (!former.isDictionary()) continue;
         LaterPlace& later = marked.places.back();
         later.former = place_in_list(signed_state, page, look.annotation);
@@ -220,19 +239,28 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         later.filled.got_words =
             !later.filled.is_box &&
             !pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("").empty();
-        marked.is_clear &= !pdfobj::shown_look(former).isNull() || is_place_to_write(former);
-        if (written_options(former) == written_options(annotation))
-            later.options = written_options(annotation);
+        QPDFObjectHandle former_look = pdfobj::shown_look(former);
+        marked.is_clear &= !former_look.isNull() || is_place_to_write(former);
+        if (former_look.isStream()) {
+            past.appendItem(
+                shown_alone(annotation, document.qpdf().copyForeignObject(former_look)));
+        }
+        if (shown_options(former) != options.back()) options.back().clear();
     }
     marked.is_clear &= show_only_marks(document, sheet, marks);
-    for (std::size_t i = 0; i < marks.size(); ++i)
-        marked.places[i].words = std::move(marks[i].words);
     sheet.removeKey("/CropBox");  // some viewers show all of it
-    pdfobj::set_pages(document, {sheet});
+    std::vector<QPDFObjectHandle> sheets{sheet};
+    for (QPDFObjectHandle alone : {present, past}) {
+        sheets.push_back(document.qpdf().makeIndirectObject(sheet.shallowCopy()));
+        sheets.back().replaceKey("/Annots", alone);
+        sheets.back().removeKey("/Contents");
+    }
+    pdfobj::set_pages(document, sheets);
     drop_the_rest(document, pages, page);
     marked.file = share(pdfobj::write_document(document));
     const double unit = pdfobj::number_of(sheet.getKey("/UserUnit")).value_or(1);
     marked.unit = std::max(unit, 1.0);
+    find_silent_fields(marked, pdfobj::displayed_media_frame(sheet), options);
     return marked;
 }
 

@@ -9,17 +9,18 @@ namespace orvan::pdf {
 
 struct LaterPlace {
     Rect rect;
+    morvel::LaterAddition addition = {};  // without what it shows, and where
     morvel::MarkColour colour = morvel::MarkColour::Unforeseen;
     std::optional<int> former = {};   // the field or note as it was signed, in the page's list
     morvel::FilledPlace filled = {};  // as which it counts then, without its box
-    std::string options = {};      // of a list, if that is what its new look says in plain writing
-    std::vector<Rect> words = {};  // that it marks and does nothing else: see words_under_bars()
 };
 
 struct MarkedPage {
+    static constexpr std::size_t marks = 0, looks = 1, former_looks = 2;  // pages of the file
+
     std::vector<LaterPlace> places;
     std::vector<Rect> notes;  // that were there without a look, as some viewers draw these
-    SharedBytes file;         // of one page that shows nothing but the marks
+    SharedBytes file;         // each of its pages shows nothing else
     bool is_clear = true;     // what all viewers make of the looks
     double unit = 1;  // in points, which PDFium does not heed; the page is never taken for smaller
 };

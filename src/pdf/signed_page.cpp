@@ -1,5 +1,7 @@
 #include "signed_page.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <climits>
 #include <cmath>
@@ -8,12 +10,10 @@
 #include <set>
 
 #include "base/pixel_sums.h"
-#include "base/unicode.h"
-#include "handlers/rendering.h"
+#include "later_additions.h"
+#include "letter_shapes.h"
 #include "page_objects.h"
 #include "pdfobj/structure/page_frame.h"
-#include "text/page_inspection.h"
-#include "text/search/line_rects.h"
 
 namespace orvan::pdf {
 
@@ -43,19 +43,10 @@ double scale_within(const PageSize& size, double wanted, double pixels) {
     return std::min(wanted, std::sqrt(pixels / area));
 }
 
-Image draw(PdfiumDocument& document, std::size_t page, double scale, const PixelArea& area) {
-    const PngCanvas canvas = render_page(document, page, static_cast<float>(scale), area);
-    const ImageView view = canvas.view();
-    Image image{view.width, view.height, 3, {}};
-    image.pixels.reserve(std::size_t{3} * view.width * view.height);
-    for (std::size_t y = 0; y < view.height; ++y)
-        append(image.pixels, ByteView(view.pixels + y * view.stride, std::size_t{3} * view.width));
-    return image;
-}
-
 Image draw_whole(PdfiumDocument& document, std::size_t page, const PageSize& size) {
     const double scale = scale_within(size, quick_scale, most_pixels);
-    return draw(document, page, scale, {0, 0, side(size.width, scale), side(size.height, scale)});
+    return draw(document, page, scale,
+                PixelArea{0, 0, side(size.width, scale), side(size.height, scale)});
 }
 
 bool is_within(std::span<const PixelBox> places, int x, int y) {
@@ -83,10 +74,9 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
 // What is new in these places is marked faintly where no viewer paints anything new: a box can show
 // another one of its signed looks.
 void mark_differences(morvel::PartOfPage& part, std::span<const LaterPlace> places,
-                      std::span<const PixelBox> boxes, bool on_words) {
+                      std::span<const PixelBox> boxes) {
     constexpr std::uint8_t faint = 230;
     for (std::size_t i = 0; i < places.size(); ++i) {
-        if (places[i].words.empty() == on_words) continue;
         const PixelBox& box = boxes[i];
         const int right = std::min(box.right, static_cast<int>(part.marks.width) - 1);
         const int bottom = std::min(box.bottom, static_cast<int>(part.marks.height) - 1);
@@ -101,18 +91,6 @@ void mark_differences(morvel::PartOfPage& part, std::span<const LaterPlace> plac
             }
         }
     }
-}
-
-bool is_blank(const Image& page, const PixelBox& box) {
-    const auto pixel = [&](int x, int y) {
-        return page.pixels.begin() + (static_cast<std::ptrdiff_t>(y) * page.width + x) * 3;
-    };
-    for (int y = box.top; y <= box.bottom; ++y) {
-        for (int x = box.left; x <= box.right; ++x) {
-            if (!std::equal(pixel(x, y), pixel(x, y) + 3, pixel(box.left, box.top))) return false;
-        }
-    }
-    return true;
 }
 
 // Of which the second touches the first from below. One mark holds both where they are as wide, and
@@ -157,22 +135,6 @@ std::vector<PixelBox> marked_boxes(const Image& marks, const Image& before, int 
     return boxes;
 }
 
-// In pixels of the whole page's picture.
-PixelBox pixels_of(const NormRect& place, double width, double height) {
-    const auto at = [](double share, double length) {
-        return static_cast<int>(std::clamp(share * length, -1e8, 1e8));
-    };
-    return {at(place.x, width), at(place.y, height), at(double{place.x} + place.width, width),
-            at(double{place.y} + place.height, height)};
-}
-
-PixelBox place_of(const Rect& place, const pdfobj::PageFrame& frame, double scale) {
-    PixelBox box =
-        pixels_of(pdf_rect_to_norm(frame, place), frame.width() * scale, frame.height() * scale);
-    --box.left, --box.top, ++box.right, ++box.bottom;  // edges are smoothed
-    return box;
-}
-
 PixelBox moved(const PixelBox& box, const PixelArea& area) {
     return {box.left - area.left, box.top - area.top, box.right - area.left, box.bottom - area.top};
 }
@@ -211,6 +173,12 @@ void uncrop(PdfiumDocument& document, std::size_t page) {
                         static_cast<float>(box.right), static_cast<float>(box.top));
 }
 
+PdfiumDocument load_uncropped(const ShownFile& file, std::size_t page) {
+    PdfiumDocument document = PdfiumDocument::load(file.bytes, file.password);
+    uncrop(document, page);
+    return document;
+}
+
 // Letters are placed on whole pixels: the same ones on both pages, though one was rounded.
 void give_same_size(PdfiumDocument& before, PdfiumDocument& after, std::size_t page) {
     const Page former = before.load_page(page), present = after.load_page(page);
@@ -222,93 +190,6 @@ void give_same_size(PdfiumDocument& before, PdfiumDocument& after, std::size_t p
                             static_cast<float>(box.right) - rounded_away,
                             static_cast<float>(box.top) - rounded_away);
     }
-}
-
-// What fields and notes say is then a part of the page's text, which looks a little different.
-void print_fields(PdfiumDocument& document, std::size_t page) {
-    constexpr int as_on_screen = 0;
-    if (const Page loaded = document.load_page(page)) FPDFPage_Flatten(loaded.get(), as_on_screen);
-}
-
-// Whether people read just this there, whatever its size is.
-bool is_read_at(const PixelBox& place, std::string words, std::span<const PrintedLine> lines,
-                const Image& page) {
-    constexpr int clear_step = 128;
-    std::string read;
-    for (const PrintedLine& line : lines) {
-        for (const PrintedLetter& letter : line.letters) {
-            const PixelBox& box = letter.box;
-            if (!place.holds_middle_of(box)) continue;
-            int darkest = 255, lightest = 0;
-            for (int at_y = std::max(box.top, 0);
-                 at_y <= std::min(box.bottom, static_cast<int>(page.height) - 1); ++at_y) {
-                for (int at_x = std::max(box.left, 0);
-                     at_x <= std::min(box.right, static_cast<int>(page.width) - 1); ++at_x) {
-                    const int green = page.pixels[(static_cast<std::size_t>(at_y) * page.width +
-                                                   static_cast<std::size_t>(at_x)) *
-                                                      3 +
-                                                  1];
-                    darkest = std::min(darkest, green), lightest = std::max(lightest, green);
-                }
-            }
-            if (lightest - darkest < clear_step) return false;
-            append_utf8(read, letter.code);
-        }
-    }
-    std::erase(words, ' ');
-    std::erase(read, ' ');
-    return read == words;
-}
-
-// Watermarks mostly run across the page.
-bool runs_along_an_edge(std::span<const PrintedLetter> letters) {
-    if (letters.empty()) return true;
-    const PixelBox &first = letters.front().box, &last = letters.back().box;
-    int width = 0, height = 0;
-    for (const PrintedLetter& letter : letters) {
-        width = std::max(width, letter.box.width());
-        height = std::max(height, letter.box.height());
-    }
-    return std::abs(first.bottom - last.bottom) <= height ||
-           std::abs(first.left - last.left) <= width;
-}
-
-std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t page, double width,
-                                    double height) {
-    std::vector<PrintedLine> lines;
-    for (const TextBlock& block :
-         inspect_page_text(document, page, TextReading::AsDrawn, CharBoxes::Ink)) {
-        lines.emplace_back();
-        for (const TextCharacter& character : build_character_table(block.runs)) {
-            if (character.code == U'\n') {
-                lines.emplace_back();
-                continue;
-            }
-            PrintedLine& line = lines.back();
-            if (const NormRect* box = visible_box(character)) {
-                line.letters.push_back({pixels_of(*box, width, height), character.code});
-            }
-            append_utf8(line.text, character.code);
-        }
-    }
-    std::erase_if(lines, [](const PrintedLine& line) { return !runs_along_an_edge(line.letters); });
-    return lines;
-}
-
-// From one end of each place to the other: a bar beside a number would say something itself.
-bool lie_on_print(std::span<const PixelBox> places, std::span<const PrintedLine> lines) {
-    return std::ranges::all_of(places, [&](const PixelBox& place) {
-        PixelBox print{INT_MAX, INT_MAX, -1, -1};
-        for (const PrintedLine& line : lines) {
-            for (const PrintedLetter& letter : line.letters) {
-                if (place.holds_middle_of(letter.box)) print = print.united(letter.box);
-            }
-        }
-        const int gap = std::min(place.width(), place.height()) / 2;
-        return place.height() > place.width()
-                   ? print.top <= place.top + gap && print.bottom >= place.bottom - gap
-                   : print.left <= place.left + gap && print.right >= place.right - gap;
-    });
 }
 
 // As people see it: a page may show a part of itself only.
@@ -377,8 +258,12 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
     const bool is_page_pink =
         is_pink(draw_whole(before_, page.page, *before_.page_size(page.page)));
+    PdfiumDocument before = load_uncropped(states_.before, page.page),
+                   after = load_uncropped(states_.after, page.page);
+    const LaterWords words(before, after, page.page);
     for (const auto& [revision, marks] : marked) {
         harms.push_back(judge(page.page, revision, marks, places));
+        harms.back().additions = words.tell(marks);
         // Nobody foresaw what would come into a field of this size.
         if (!marks.is_clear || std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
                 return takes_most_of_page(pdf_rect_to_norm(frame, place.rect));
@@ -439,7 +324,7 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     const double finest = std::min(finest_scale * marked.unit, most_pixels_a_unit);
     const double small_scale = scale_within(*size, finest / 4, most_small_pixels);
     const PixelArea whole{0, 0, side(size->width, small_scale), side(size->height, small_scale)};
-    const Image overview = draw(marks, 0, small_scale, whole);
+    const Image overview = draw(marks, MarkedPage::marks, small_scale, whole);
     PixelBox found{INT_MAX, INT_MAX, -1, -1};
     const auto include = [&](const PixelBox& box) {
         found = {std::min(found.left, box.left), std::min(found.top, box.top),
@@ -472,34 +357,29 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
 
     morvel::PartOfPage part{.before = draw(before_, page, scale, area),
                             .after = draw(after_, page, scale, area),
-                            .marks = draw(marks, 0, scale, area),
+                            .marks = draw(marks, MarkedPage::marks, scale, area),
                             .scale = scale / marked.unit};
     const auto read = [&](PdfiumDocument& document) {
         print_fields(document, page);
         std::vector<PrintedLine> lines =
             read_lines(document, page, size->width * scale, size->height * scale);
         for (PrintedLine& line : lines) {
-            for (PrintedLetter& letter : line.letters)
+            for (PrintedLetter& letter : line) {
                 letter.box = moved(letter.box, area);
+                // Digits can be called anything.
+                if (u_isalnum(static_cast<UChar32>(letter.code)) == 0 &&
+                    read_as_seen({&letter, 1}, part.before) == morvel::unread)
+                    letter.code = PrintedLetter::unknown;
+            }
         }
         return lines;
     };
-    const auto load = [&](const ShownFile& file) {
-        PdfiumDocument document = PdfiumDocument::load(file.bytes, file.password);
-        uncrop(document, page);
-        return document;
-    };
     std::vector<LaterPlace> fields(all.begin(), all.end());
-    for (LaterPlace& field : fields) {
+    for (LaterPlace& field : fields)
         field.filled.box = moved(place_of(field.rect, frame, scale), area);
-        if (field.options.empty()) continue;
-        // Every viewer draws the options of a list in its own way.
-        PdfiumDocument now = load(states_.after);
-        field.filled.is_silent |=
-            is_read_at(field.filled.box, field.options, read(now), part.after);
-    }
     std::erase_if(fields, [](const LaterPlace& field) { return !field.former; });
-    PdfiumDocument printed = load(states_.before), page_only = load(states_.before);
+    PdfiumDocument printed = load_uncropped(states_.before, page),
+                   page_only = load_uncropped(states_.before, page);
     remove_former(printed, page, fields, true);
     part.lines = read(printed);
     const Image seen = part.before;
@@ -517,31 +397,17 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
             {.before = part.below, .after = part.after, .marks = part.marks, .scale = part.scale},
             seen, part.fields);
     }
-    std::vector<LaterPlace> later = marked.places;
     std::vector<PixelBox> places;
-    for (LaterPlace& place : later) {
+    for (const LaterPlace& place : marked.places)
         places.push_back(moved(place_of(place.rect, frame, scale), area));
-        std::vector<PixelBox> words;
-        for (const Rect& rect : place.words)
-            words.push_back(moved(place_of(rect, frame, scale), area));
-        if (!lie_on_print(words, part.lines)) place.words.clear();
-    }
-    mark_differences(part, later, places, false);
+    mark_differences(part, marked.places, places);
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
-    morvel::PageHarm result = harm_done(part);
-    result.page = page, result.revision = revision;
-    const auto marks_words = [](const LaterPlace& place) { return !place.words.empty(); };
-    if (std::ranges::any_of(later, marks_words)) {
-        // They lie on words by their nature: nobody has to be told with which.
-        mark_differences(part, later, places, true);
-        result.harm = harm_done(part).harm;
-    }
-    if (has_come_out) result.harm = Harm::Changed;
+    morvel::PageHarm result{page, revision, has_come_out ? Harm::Changed : harm_done(part)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
     part.before = seen;
-    mark_differences(part, later, places, false);
+    mark_differences(part, marked.places, places);
     for (const PixelBox& box : marked_boxes(part.marks, part.before, row_height)) {
         result.places.push_back({static_cast<float>((box.left + area.left) / width),
                                  static_cast<float>((box.top + area.top) / height),

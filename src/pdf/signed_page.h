@@ -5,9 +5,6 @@
 
 namespace orvan::pdf {
 
-// A difference that nobody sees, of 255.
-constexpr int invisible_step = 8;
-
 // PDFium measures the letters of fonts that a file lacks by what it has drawn before. That gets the
 // same once it has drawn the page some times: only what differs after so many really does.
 constexpr int most_drawings = 5;

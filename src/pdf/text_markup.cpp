@@ -244,21 +244,19 @@ class BarLook {
 
 }  // namespace
 
-std::vector<Rect> words_under_bars(QPDFObjectHandle annotation,
-                                   const std::optional<pdfobj::ShownAppearance>& look) {
+bool marks_words(QPDFObjectHandle annotation, const std::optional<pdfobj::ShownAppearance>& look) {
     static const std::set<std::string> kinds{"/Highlight", "/Underline", "/Squiggly"};
     QPDFObjectHandle kind = annotation.getKey("/Subtype"), parts = annotation.getKey("/C");
-    if (!kind.isName() || !kinds.contains(kind.getName()) || !parts.isArray()) return {};
+    if (!kind.isName() || !kinds.contains(kind.getName()) || !parts.isArray()) return false;
     // Some viewers draw it themselves, in its own colour.
     std::vector<double> colour;
     for (QPDFObjectHandle part : parts.getArrayAsVector())
         colour.push_back(pdfobj::number_of(part).value_or(-1));
     const bool is_marker = kind.getName() == "/Highlight";
-    if (!(is_marker ? is_light(colour) : is_seen_on_paper(colour))) return {};
+    if (!(is_marker ? is_light(colour) : is_seen_on_paper(colour))) return false;
     const std::vector<Rect> words = pdfobj::read_quads(annotation.getKey("/QuadPoints"));
-    if (std::ranges::any_of(words, &Rect::empty)) return {};
-    return !look || BarLook(words, is_marker).read(look->form, look->place) ? words
-                                                                            : std::vector<Rect>();
+    return !words.empty() && std::ranges::none_of(words, &Rect::empty) &&
+           (!look || BarLook(words, is_marker).read(look->form, look->place));
 }
 
 }  // namespace orvan::pdf

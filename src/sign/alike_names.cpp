@@ -2,6 +2,7 @@
 
 #include <unicode/normalizer2.h>
 #include <unicode/translit.h>
+#include <unicode/uscript.h>
 #include <unicode/uspoof.h>
 
 #include <algorithm>
@@ -52,13 +53,42 @@ std::string letters_of(const icu::UnicodeString& name) {
     return utf8_of(letters);
 }
 
+// Hardly any name has it, beside European letters at least: nobody knows all that look like others.
+bool is_odd(UChar32 letter) {
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::UnicodeSet* usual = uspoof_getRecommendedUnicodeSet(&error);
+    const UScriptCode script = uscript_getScript(letter, &error);
+    if (U_FAILURE(error)) throw std::runtime_error(u_errorName(error));
+    return u_isalnum(letter) &&
+           (!usual->contains(letter) || (script != USCRIPT_LATIN && script != USCRIPT_CYRILLIC &&
+                                         script != USCRIPT_GREEK && script != USCRIPT_COMMON));
+}
+
+// The name with each letter that such odd ones may stand for, or two of them.
+std::set<std::string> without_odd_letters(const icu::UnicodeString& name) {
+    icu::UnicodeString usual, odd;
+    for (int i = 0; i < name.length(); i = name.moveIndex32(i, 1))
+        (is_odd(name.char32At(i)) ? odd : usual).append(name.char32At(i));
+    std::set<std::string> names;
+    if (odd.isEmpty() || odd.countChar32() > usual.countChar32()) return names;
+    for (char letter = 'a'; letter <= 'z'; ++letter) {
+        icu::UnicodeString whole = usual;
+        for (int i = 0; i < 2 * odd.countChar32(); ++i) {
+            whole.append(' ').append(static_cast<UChar32>(letter));
+            names.insert(letters_of(looks_of(whole)));
+        }
+    }
+    return names;
+}
+
 }  // namespace
 
 std::set<std::string> guises_of(std::string_view name) {
     const auto text = icu::UnicodeString::fromUTF8(seen_text(name));
-    std::set<std::string> guises{letters_of(looks_of(text)),
-                                 letters_of(looks_of(icu::UnicodeString(text).toLower())),
-                                 letters_of(in_latin(text))};
+    std::set<std::string> guises = without_odd_letters(text);
+    guises.merge(std::set{letters_of(looks_of(text)),
+                          letters_of(looks_of(icu::UnicodeString(text).toLower())),
+                          letters_of(in_latin(text))});
     guises.erase("");
     return guises;
 }

@@ -174,7 +174,6 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("docMdpCertified").value(inspected.docmdp_permissions.has_value());
     json.key("validationTimeBasis")
         .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
-    json.key("fieldsFilledLater").list(verification.fields_filled_later);
     const auto write_place = [](JsonWriter& writer, const auto& content) {
         writer.begin_object().key("page").value(content.page);
         writer.key("fieldName").value(content.field_name).end_object();
@@ -190,20 +189,18 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
             write_norm_rect(writer, place.rect);
             writer.end_object();
         });
-    using Kind = morvel::LaterAddition::Kind;
-    std::map<Kind, std::vector<morvel::LaterAddition>> added;
-    for (const morvel::LaterAddition& addition : verification.later_additions)
-        added[addition.kind].push_back(addition);
-    json.key("pagesCommentedLater")
-        .list(added[Kind::Comment],
-              [](JsonWriter& writer, const auto& comment) { writer.value(comment.page); });
-    const auto write_addition = [](JsonWriter& writer, const morvel::LaterAddition& addition) {
-        writer.begin_object().key("page").value(addition.page);
-        writer.key("fieldName").value(addition.field_name);
-        writer.key("lines").list(addition.lines).end_object();
-    };
-    json.key("laterSignatures").list(added[Kind::Signature], write_addition);
-    json.key("touchedLater").list(added[Kind::Touch], write_addition);
+    constexpr std::string_view kinds[] = {"comment", "field", "signature"};
+    json.key("laterAdditions")
+        .list(verification.later_additions,
+              [&](JsonWriter& writer, const morvel::LaterAddition& addition) {
+                  writer.begin_object().key("kind").value(word_for(kinds, addition.kind));
+                  writer.key("fieldName").value(addition.field_name);
+                  writer.key("page").value(addition.page);
+                  writer.key("words").value(addition.words);
+                  writer.key("lines").list(addition.lines);
+                  writer.key("isOnLines").value(addition.is_on_lines);
+                  writer.key("hasPlace").value(addition.has_place).end_object();
+              });
     json.end_object();
 }
 

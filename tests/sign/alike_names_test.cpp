@@ -26,6 +26,9 @@ TEST(AlikeNames, AreThoseThatPeopleTakeForOneAnother) {
              Pair{"Ivan Ilić", "Ivan\u180EIlić"},
              Pair{"Ewa Wolf", "Evva VVolf"},
              Pair{"Adam Merć", "Aclam Rnerć"},
+             Pair{"Ilija", "ǃlija"},  // with letters that hardly any name has
+             Pair{"Ivan Ilic", "Ivan 丨lic"},
+             Pair{"Otto", "Oꝷo"},
              Pair{"Marko Petrović", "Petar Marković", false},
              Pair{"Ана", "Вера", false},
              Pair{"Ana Ilić", "Ana Lalić", false},

@@ -106,6 +106,13 @@ Look second_field(const std::string& rect) {
                              "]/P 3 0 R>>"}}};
 }
 
+std::string told(const morvel::LaterAddition& addition) {
+    std::string text = addition.words;
+    for (const std::string& line : addition.lines)
+        text += (addition.is_on_lines ? " on " : " beside ") + line;
+    return text;
+}
+
 class CoveredPages : public testing::Test {
   protected:
     CoveredPages() {
@@ -331,7 +338,6 @@ TEST_F(CoveredPages, APenMayCrossWords) {
         file.update({{{4, stream_object("BT /F1 11 Tf 321 414 Td (" + word + ") Tj ET")}}});
         const auto first = judge(file.sign().show(pen).sign("second"));
         EXPECT_EQ(first.modified_after_signing, word == "100") << first.summary;
-        EXPECT_EQ(first.later_additions.empty(), word == "100");
     }
 }
 
@@ -375,9 +381,9 @@ TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
         sign("10 0 R 20 0 R", test.filled, beside_text);
         const auto first = judge(file);
         EXPECT_FALSE(first.modified_after_signing) << first.summary;
-        EXPECT_EQ(first.fields_filled_later, std::vector<std::string>{"Size"});
-        // By its name only: a font can make any text look like another.
-        EXPECT_TRUE(first.summary.ends_with("the field \"Size\"")) << first.summary;
+        EXPECT_NE(first.summary.find("the field \"Size\" on page 1 says \"large\""),
+                  std::string::npos)
+            << first.summary;
     }
 }
 
@@ -491,72 +497,54 @@ TEST_F(CoveredPages, PaleAndCroppedTextCounts) {
 
 // What is allowed, but people should know of.
 TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
-    using Kind = morvel::LaterAddition::Kind;
     struct Case {
         const char* name;
         std::string page, look;
-        Kind kind;
-        std::vector<std::string> lines = {};
+        const char* told;
     };
     for (const Case& test : {
-             Case{"on blank paper", "", name, Kind::Signature},
-             Case{"through a line", "280 420 m 480 420 l S", name, Kind::Signature},
-             Case{"over a line", "280 420 m 480 420 l S", white + name, Kind::Signature},
-             Case{"in a tinted box", "0.95 g 290 390 120 60 re f", white + name, Kind::Signature},
-             Case{"over the edge of one", "0.9 g 290 390 60 60 re f", white + name,
-                  Kind::Signature},
+             Case{"on blank paper", "", name, "Signed by B"},
+             Case{"through a line", "280 420 m 480 420 l S", name, "Signed by B"},
+             Case{"over a line", "280 420 m 480 420 l S", white + name, "Signed by B"},
+             Case{"in a tinted box", "0.95 g 290 390 120 60 re f", white + name, "Signed by B"},
+             Case{"over the edge of one", "0.9 g 290 390 60 60 re f", white + name, "Signed by B"},
              Case{"a box beside its label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET",
-                  "0 0 100 35 re S " + name, Kind::Signature},
+                  "0 0 100 35 re S " + name, "Signed by B… beside Buyer:"},
              Case{"a box close to its label", "BT /F1 12 Tf 266 410 Td (Buyer) Tj ET",
-                  "0 0 100 35 re S BT /F1 8 Tf 8 6 Td (Signed by B) Tj ET", Kind::Touch},
+                  "0 0 100 35 re S BT /F1 8 Tf 8 6 Td (Signed by B) Tj ET",
+                  "Signed by B… beside Buyer"},
              Case{"a long line of which little is seen", "BT /F1 9 Tf 300 394 Td (Ina) Tj ET",
-                  "1 G 0 0 m 100 0 l S 0 G 0 0 m 5 0 l S", Kind::Touch},
+                  "1 G 0 0 m 100 0 l S 0 G 0 0 m 5 0 l S", "… on Ina"},
              Case{"a digit in the next cell", "BT /F1 12 Tf 350 410 Td (1) Tj ET",
-                  "BT /F1 12 Tf 20 10 Td (9) Tj ET", Kind::Touch},
+                  "BT /F1 12 Tf 20 10 Td (9) Tj ET", "9 beside 1"},
              Case{"an amount in a column of others", "BT /F1 12 Tf 320 430 Td (100) Tj ET",
-                  "BT /F1 12 Tf 20 10 Td (900) Tj ET", Kind::Touch},
+                  "BT /F1 12 Tf 20 10 Td (900) Tj ET", "900 beside 100"},
              Case{"a word in the blank of a sentence",
                   "BT /F1 12 Tf 250 410 Td (a rent of) Tj 110 0 Td (euros) Tj ET",
-                  "BT /F1 12 Tf 20 10 Td (nine) Tj ET", Kind::Touch},
+                  "BT /F1 12 Tf 20 10 Td (nine) Tj ET", "nine beside a rent of beside euros"},
              Case{"a number on the line of a sentence",
                   "BT /F1 12 Tf 250 410 Td (Pay ______________ euros) Tj ET",
-                  "BT /F1 12 Tf 40 10 Td (900) Tj ET", Kind::Touch},
+                  "BT /F1 12 Tf 40 10 Td (900) Tj ET", "900 beside Pay ______________ euros"},
              Case{"beside the ink of a scan, which may be an amount", "280 404 5 9 re f", name,
-                  Kind::Touch},
+                  "Signed by B"},
              // What stands apart is marked on its page, and that is all.
-             Case{"a word apart from a label",
-                  "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET",
-                  name,
-                  Kind::Signature,
-                  {"Buyer:"}},
-             Case{"a tick in a box",
-                  "300 400 18 18 re S BT /F1 12 Tf 330 405 Td (I agree) Tj ET",
-                  "2 w 2 9 m 7 2 l 17 17 l S",
-                  Kind::Signature,
-                  {"I agree"}},
+             Case{"a word apart from a label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET", name,
+                  "Signed by B beside Buyer:"},
+             Case{"a tick in a box", "300 400 18 18 re S BT /F1 12 Tf 330 405 Td (I agree) Tj ET",
+                  "2 w 2 9 m 7 2 l 17 17 l S", "… beside I agree"},
              Case{"an amount in the next cell",
                   "200 400 90 20 re 290 400 90 20 re S BT /F1 12 Tf 210 405 Td (Total) Tj ET",
-                  "BT /F1 12 Tf 20 5 Td (900) Tj ET",
-                  Kind::Signature,
-                  {"Total"}},
-             Case{"a date on a line",
-                  "BT /F1 12 Tf 250 410 Td (Due on ____________) Tj ET",
-                  "BT /F1 12 Tf 10 11 Td (1 May) Tj ET",
-                  Kind::Signature,
-                  {"Due on ____________"}},
-             Case{"an amount below the head of a column",
-                  "BT /F1 12 Tf 320 430 Td (Total) Tj ET",
-                  "BT /F1 12 Tf 20 10 Td (900) Tj ET",
-                  Kind::Signature,
-                  {"Total"}},
+                  "BT /F1 12 Tf 20 5 Td (900) Tj ET", "900 beside Total"},
+             Case{"a date on a line", "BT /F1 12 Tf 250 410 Td (Due on ____________) Tj ET",
+                  "BT /F1 12 Tf 10 11 Td (1 May) Tj ET", "1 May beside Due on ____________"},
+             Case{"an amount below the head of a column", "BT /F1 12 Tf 320 430 Td (Total) Tj ET",
+                  "BT /F1 12 Tf 20 10 Td (900) Tj ET", "900 beside Total"},
              Case{"on a line between words",
-                  "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET",
-                  name,
-                  Kind::Signature,
-                  {"Buyer: __________________ Ana"}},
+                  "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET", name,
+                  "Signed by B beside Buyer: __________________ Ana"},
              Case{"a frame on the letters below",
                   "BT /F1 9 Tf 300 394 Td (Buyer, place and date) Tj ET", "0 0 100 35 re S " + name,
-                  Kind::Touch},
+                  "Signed by B… on Buyer, place and date"},
          }) {
         SCOPED_TRACE(test.name);
         morvel::SignedFile file(folder.path());
@@ -564,11 +552,8 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
         const auto first = judge(file.show(drawing("300 400 400 435", test.look)).sign("second"));
         EXPECT_FALSE(first.modified_after_signing) << first.summary;
         ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
-        EXPECT_EQ(first.later_additions[0].kind, test.kind) << first.summary;
         EXPECT_EQ(first.later_additions[0].field_name, "Signature2");
-        if (!test.lines.empty()) {
-            EXPECT_EQ(first.later_additions[0].lines, test.lines);
-        }
+        EXPECT_EQ(told(first.later_additions[0]), test.told);
     }
 }
 
@@ -699,7 +684,7 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
     struct Case {
         const char* name;
         std::string annotation;
-        std::vector<std::string> lines = {};
+        std::vector<std::string> lines = {"until March"};
         std::string pages = {};  // what they inherit
     };
     const std::string field = "/Subtype/Widget/FT/Tx/T(Note)/F 4/DA(/F1 18 Tf 0 g)/V";
@@ -736,7 +721,8 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
             pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
-        EXPECT_EQ(compared->harms[0].lines, test.lines);
+        ASSERT_EQ(compared->harms[0].additions.size(), 1U);
+        EXPECT_EQ(compared->harms[0].additions[0].lines, test.lines);
         EXPECT_FALSE(compared->harms[0].places.empty());  // whoever draws it
         EXPECT_NE(compared->harms[0].harm, morvel::Harm::Changed);
     }
@@ -744,43 +730,39 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
 
 // They lie on words by their nature. But a look can say something itself, and viewers who do not
 // take it draw the mark in its own colour.
-TEST_F(CoveredPages, MarksOnWordsAreToldOnlyIfTheySayMore) {
+TEST_F(CoveredPages, MarksOnWordsAreToldWithThem) {
     struct Case {
         const char* name;
         const char* entries;
         const char* look;
         morvel::Harm harm;
-        bool is_told;
     };
     const char* yellow = "/H gs 1 1 0 rg 0 0 100 35 re f";
     for (const Case& test : {
-             Case{"marker", "/Highlight/C[1 1 0]/AP<</N 51 0 R>>", yellow, morvel::Harm::Added,
-                  false},
+             Case{"marker", "/Highlight/C[1 1 0]/AP<</N 51 0 R>>", yellow, morvel::Harm::Added},
              Case{"underline", "/Underline/C[1 0 0]/AP<</N 51 0 R>>", "1 0 0 RG 0 5 m 100 5 l S",
-                  morvel::Harm::Added, false},
+                  morvel::Harm::Added},
              Case{"wave", "/Squiggly/C[1 0 0]/AP<</N 51 0 R>>",
-                  "1 0 0 RG 0 3 m 20 6 l 40 3 l 60 6 l 80 3 l 100 6 l S", morvel::Harm::Added,
-                  false},
+                  "1 0 0 RG 0 3 m 20 6 l 40 3 l 60 6 l 80 3 l 100 6 l S", morvel::Harm::Added},
              Case{"struck out", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
-                  "q 1 0 0 RG 0 0 100 35 re W n 0 14 m 100 14 l S Q", morvel::Harm::Added, true},
-             Case{"struck out without a look", "/StrikeOut/C[1 0 0]", "", morvel::Harm::Added,
-                  true},
-             Case{"without a look", "/Underline/C[1 0 0]", "", morvel::Harm::Added, false},
+                  "q 1 0 0 RG 0 0 100 35 re W n 0 14 m 100 14 l S Q", morvel::Harm::Added},
+             Case{"struck out without a look", "/StrikeOut/C[1 0 0]", "", morvel::Harm::Added},
+             Case{"without a look", "/Underline/C[1 0 0]", "", morvel::Harm::Added},
              Case{"an underline that strikes out", "/Underline/C[1 0 0]/AP<</N 51 0 R>>",
-                  "1 0 0 RG 0 17 m 100 17 l S", morvel::Harm::Added, true},
+                  "1 0 0 RG 0 17 m 100 17 l S", morvel::Harm::Added},
              Case{"a short line", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
-                  "1 0 0 RG 40 14 m 48 14 l S", morvel::Harm::Added, true},
+                  "1 0 0 RG 40 14 m 48 14 l S", morvel::Harm::Added},
              Case{"a line that is cut off", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
-                  "1 0 0 RG 40 0 8 35 re W n 0 14 m 100 14 l S", morvel::Harm::Added, true},
+                  "1 0 0 RG 40 0 8 35 re W n 0 14 m 100 14 l S", morvel::Harm::Added},
              Case{"a line like paper", "/StrikeOut/C[1 1 1]/AP<</N 51 0 R>>",
-                  "1 G 0 14 m 100 14 l S", morvel::Harm::Added, true},
+                  "1 G 0 14 m 100 14 l S", morvel::Harm::Added},
              Case{"a light digit", "/Highlight/C[1 1 0]/AP<</N 51 0 R>>",
-                  "/H gs 1 0.8 0 rg BT /F1 24 Tf 88 10 Td (0) Tj ET", morvel::Harm::Changed, true},
-             Case{"black to some", "/Highlight/C[0 0 0]/AP<</N 51 0 R>>", "", morvel::Harm::Changed,
-                  true},
-             Case{"black without a look", "/Highlight/C[0 0 0]", "", morvel::Harm::Changed, true},
+                  "/H gs 1 0.8 0 rg BT /F1 24 Tf 88 10 Td (0) Tj ET", morvel::Harm::Changed},
+             Case{"black to some", "/Highlight/C[0 0 0]/AP<</N 51 0 R>>", "",
+                  morvel::Harm::Changed},
+             Case{"black without a look", "/Highlight/C[0 0 0]", "", morvel::Harm::Changed},
              Case{"a look that some do not find", "/Highlight/C[0 0 0]/AP<</N<</A 51 0 R>>>>",
-                  yellow, morvel::Harm::Changed, true},
+                  yellow, morvel::Harm::Changed},
          }) {
         SCOPED_TRACE(test.name);
         morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
@@ -800,7 +782,8 @@ TEST_F(CoveredPages, MarksOnWordsAreToldOnlyIfTheySayMore) {
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].harm, test.harm);
-        EXPECT_EQ(!compared->harms[0].lines.empty(), test.is_told);
+        ASSERT_EQ(compared->harms[0].additions.size(), 1U);
+        EXPECT_EQ(told(compared->harms[0].additions[0]), "… on Pay 100");
         EXPECT_FALSE(compared->harms[0].places.empty());
     }
 }
@@ -813,7 +796,7 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
         const char* former;
         const char* filled;
         morvel::Harm harm = morvel::Harm::Changed;
-        std::vector<std::string> told = {};
+        const char* told = "one beside Pay 100";
     };
     const auto drawn = [](const std::string& content) {
         return stream_object(content,
@@ -833,10 +816,12 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                   "/FT/Tx/MK<</BG[.8 .9 1]>>/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added},
              Case{"tick in a circle", beside_text,
                   "/FT/Btn/AS/Off/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>",
-                  "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>", morvel::Harm::Added},
+                  "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>", morvel::Harm::Added,
+                  "… beside Pay 100"},
              Case{"a list that is drawn anew", beside_text,
                   "/FT/Ch/Opt[(nine)(one)]/AP<</N 67 0 R>>",
-                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 68 0 R>>", morvel::Harm::Added},
+                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 68 0 R>>", morvel::Harm::Added,
+                  "nine one on nine on one"},
              Case{"a list that hides an option", beside_text,
                   "/FT/Ch/Opt[(nine)(one)]/AP<</N 67 0 R>>",
                   "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 69 0 R>>"},
@@ -847,39 +832,31 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
              Case{"a chosen line that says more", beside_text, "/FT/Ch/Opt[(one)]/AP<</N 70 0 R>>",
                   "/FT/Ch/Opt[(one)]/V(one)/AP<</N 72 0 R>>"},
              Case{"where to sign", beside_text, "/FT/Sig/AP<</N 73 0 R>>",
-                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>", morvel::Harm::Added},
+                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>", morvel::Harm::Added, "one on Sign here"},
              Case{"other words where to sign", beside_text, "/FT/Sig/AP<</N 60 0 R>>",
                   "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
              Case{"an amount where to sign", beside_text, "/FT/Sig/AP<</N 65 0 R>>",
                   "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
              Case{"a chosen line of a list", beside_text, "/FT/Ch/Opt[(one)]/AP<</N 70 0 R>>",
-                  "/FT/Ch/Opt[(one)]/V(one)/AP<</N 71 0 R>>", morvel::Harm::Added},
+                  "/FT/Ch/Opt[(one)]/V(one)/AP<</N 71 0 R>>", morvel::Harm::Added, "one… on one"},
              Case{"words that vanish", beside_text, "/FT/Tx/AP<</N 60 0 R>>",
                   "/FT/Tx/V(x)/AP<</N 64 0 R>>"},
              Case{"words until a tick comes", beside_text,
                   "/FT/Btn/AS/Off/AP<</N<</Off 60 0 R/Yes 61 0 R>>>>",
                   "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 60 0 R/Yes 61 0 R>>>>"},
-             Case{"a calculated total",
-                  beside_text,
+             Case{"a calculated total", beside_text,
                   "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(100)/AP<</N 65 0 R>>",
                   "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(900)/AP<</N 66 0 R>>",
-                  morvel::Harm::Added,
-                  {"100"}},
-             Case{"the first answer of a list",
-                  beside_text,
+                  morvel::Harm::Added, "900 on 100"},
+             Case{"the first answer of a list", beside_text,
                   "/FT/Ch/Ff 131072/Opt[(nine)(one)]/V(nine)/AP<</N 60 0 R>>",
-                  "/FT/Ch/Ff 131072/Opt[(nine)(one)]/V(one)/AP<</N 61 0 R>>",
-                  morvel::Harm::Added,
-                  {"nine"}},
+                  "/FT/Ch/Ff 131072/Opt[(nine)(one)]/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added,
+                  "one on nine"},
              Case{"a digit under a white ground", over_digit, "/FT/Tx/MK<</BG[1 1 1]>>",
                   "/FT/Tx/MK<</BG[1 1 1]>>/V(x)/AP<</N 64 0 R>>"},
              Case{"a value that nobody sees", beside_text, "/FT/Tx", "/FT/Tx/V(x)/AP<</N 64 0 R>>"},
-             Case{"a number behind an amount",
-                  "172 690 272 725",
-                  "/FT/Tx",
-                  "/FT/Tx/V(900)/AP<</N 66 0 R>>",
-                  morvel::Harm::Added,
-                  {"Pay 100"}},
+             Case{"a number behind an amount", "172 690 272 725", "/FT/Tx",
+                  "/FT/Tx/V(900)/AP<</N 66 0 R>>", morvel::Harm::Added, "900 beside Pay 100"},
              Case{"half a digit under a white ground", "119 695 126 722", "/FT/Tx/MK<</BG[1 1 1]>>",
                   "/FT/Tx/MK<</BG[1 1 1]>>/V(x)/AP<</N 64 0 R>>"},
              Case{"a field that is a line through words", "70 707 170 708",
@@ -922,7 +899,8 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].harm, test.harm);
         if (test.harm == morvel::Harm::Added) {
-            EXPECT_EQ(compared->harms[0].lines, test.told);
+            ASSERT_EQ(compared->harms[0].additions.size(), 1U);
+            EXPECT_EQ(told(compared->harms[0].additions[0]), test.told);
         }
     }
 }

@@ -25,18 +25,14 @@ constexpr double largest_letter = 20;
 // What stands nearer is read together, in heights of the letter.
 constexpr double between_letters = 0.6;
 constexpr double between_digits = 1, under_digits = 0.35;  // "100 000", "1,5"
-constexpr double beside_value = 2;                         // in a field
-constexpr double beside_digits = 4, over_digits = 1.5;     // cells and columns of amounts
-constexpr double widest_blank = 12;                        // in a sentence: "a rent of ___ euros"
 
 // What was printed: a letter of the page's text, or a piece of any other ink. Scans have no text,
 // and fonts can call their letters whatever they like.
 struct Sign {
     PixelBox box;
     bool is_digit = false;
-    bool is_letter = false;                // of a word
-    bool is_upright = false;               // in a line that runs up or down
-    std::optional<std::size_t> line = {};  // of the text
+    bool is_in_words = false;  // or between them
+    bool is_upright = false;   // in a line that runs up or down
     int height() const { return is_upright ? box.width() : box.height(); }
 };
 
@@ -72,46 +68,27 @@ class Assessment {
               const std::uint8_t* mark = &part.marks.pixels[index(x, y) * 3];
               return std::min({mark[0], mark[1], mark[2]}) < 200;
           }) {
-        for (std::size_t colour = 0; colour < 3; ++colour) {
+        for (std::size_t colour = 0; colour < 2; ++colour) {
             news_.emplace_back(width_, height_, [&](int x, int y) {
                 return part.marks.pixels[index(x, y) * 3 + colour] < 248;
             });
         }
     }
 
-    PageHarm judge() {
+    Harm judge() const {
         // Programs find words there of which people see nothing.
         if (std::ranges::any_of(part_.fields, [&](const FilledPlace& field) {
                 return field.got_words && !comes_into(field.box);
             }))
-            return {.harm = Harm::Changed};
-        if (!comes_into({0, 0, width_, height_})) return {};
-        PageHarm result{.harm = Harm::Added};
-        for (const PixelBox& note : part_.notes)
-            if (comes_into(note, MarkColour::Unforeseen)) result.harm = Harm::Changed;
-        std::set<std::size_t> touched, beside;  // lines
+            return Harm::Changed;
+        if (!comes_into({0, 0, width_, height_})) return Harm::None;
         const std::vector<Sign> signs = find_signs();
-        for (const Sign& sign : signs) {
-            const FilledPlace* field = field_that_said(sign);
-            const bool is_near = comes_into(around(sign, between_digits));
-            const bool is_changed = field ? says_otherwise(sign, *field)
-                                          : is_near && (is_hidden(sign.box) || is_altered(sign));
-            if (is_changed && !(field && field->is_open)) result.harm = Harm::Changed;
-            Sign read = sign;
-            read.is_digit |= part_.lines.empty();  // nobody knows what a scan says
-            const Reading reading =
-                (field && is_changed) ? Reading::Together : how_read(read, signs);
-            const bool is_touched = reading == Reading::Together;
-            if (reading == Reading::Apart) continue;
-            if (part_.lines.empty() && is_touched) result.lines = {""};
-            if (!sign.line) continue;
-            (is_touched ? touched : beside).insert(*sign.line);
-        }
-        for (const std::size_t line : touched)
-            result.lines.push_back(part_.lines[line].text);
-        for (const std::size_t line : beside)
-            if (!touched.contains(line)) result.labels.push_back(part_.lines[line].text);
-        return result;
+        const bool is_changed =
+            std::ranges::any_of(
+                part_.notes,
+                [&](const PixelBox& note) { return comes_into(note, MarkColour::Unforeseen); }) ||
+            std::ranges::any_of(signs, [&](const Sign& sign) { return is_changed_sign(sign); });
+        return is_changed ? Harm::Changed : Harm::Added;
     }
 
     // However small a part of a letter it is.
@@ -129,6 +106,13 @@ class Assessment {
     }
 
   private:
+    bool is_changed_sign(const Sign& sign) const {
+        if (const FilledPlace* field = field_that_said(sign))
+            return !field->is_open && says_otherwise(sign, *field);
+        return comes_into(around(sign, between_digits)) &&
+               (is_hidden(sign.box) || is_altered(sign));
+    }
+
     // Null for what is printed on the page itself.
     const FilledPlace* field_that_said(const Sign& sign) const {
         const auto field = std::ranges::find_if(part_.fields, [&](const FilledPlace& candidate) {
@@ -139,7 +123,7 @@ class Assessment {
 
     // A tick comes into the box that people saw.
     bool says_otherwise(const Sign& sign, const FilledPlace& field) const {
-        const bool is_text = sign.is_letter || sign.is_digit;
+        const bool is_text = sign.is_in_words || sign.is_digit;
         const PixelBox read = is_text ? around(sign, between_digits) : sign.box;
         if (is_inverted(around(sign, between_digits), field)) return false;
         return is_gone(sign.box, part_.after) ||
@@ -218,21 +202,20 @@ class Assessment {
         const auto add = [&](const Sign& sign) {
             if (sign.height() >= pixels(thinnest)) signs.push_back(sign);
         };
-        for (std::size_t line = 0; line < part_.lines.size(); ++line) {
-            const std::vector<PrintedLetter>& letters = part_.lines[line].letters;
-            const PixelBox &first = letters.front().box, &last = letters.back().box;
-            const bool is_upright =
-                std::abs(first.left - last.left) < std::abs(first.top - last.top);
-            bool is_before_digit = false;
-            for (const auto& [place, code] : std::views::reverse(letters)) {
-                const PixelBox box = cut(place);
+        for (const PrintedLine& line : part_.lines) {
+            const bool is_upright = line.front().quarter_turns % 2 != 0;
+            const auto is_digit = [&](std::size_t at) {
+                return at < line.size() && U'0' <= line[at].code && line[at].code <= U'9';
+            };
+            for (std::size_t i = 0; i < line.size(); ++i) {
+                const PixelBox box = cut(line[i].box);
                 if (box.width() <= 0 || box.height() <= 0) continue;
-                const bool is_digit = U'0' <= code && code <= U'9';
-                const bool is_letter = u_isalpha(static_cast<UChar32>(code)) != 0;
-                const Sign sign{box, is_digit, is_letter, is_upright, line};
+                const bool is_in_number = is_digit(i - 1) || is_digit(i) || is_digit(i + 1);
+                const bool is_in_words = u_isalpha(static_cast<UChar32>(line[i].code)) != 0 ||
+                                         (!is_in_number && line[i].code != PrintedLetter::unknown);
+                const Sign sign{box, is_digit(i), is_in_words, is_upright};
                 // However small it is: "-100", "1.000".
-                is_before_digit ? signs.push_back(sign) : add(sign);
-                is_before_digit = is_digit;
+                is_digit(i + 1) ? signs.push_back(sign) : add(sign);
                 for (int y = box.top; y <= box.bottom; ++y)
                     std::fill_n(&print[index(box.left, y)], box.width(), 0);
             }
@@ -322,45 +305,12 @@ class Assessment {
                                : PixelBox{left - beside, top, right + beside, bottom + below};
     }
 
-    // The next words on each side may ask for what came: "Total", "Due on", the head of a column.
-    // Nobody can tell a written name from a written amount, but everybody from these words.
-    enum class Reading : std::uint8_t { Apart, Beside, Together };
-    Reading how_read(const Sign& sign, const std::vector<Sign>& signs) const {
-        const auto [left, top, right, bottom] = sign.box;
-        const auto is_new = [&](const PixelBox& box) {
-            return comes_into(box, MarkColour::Unforeseen) || comes_into(box, MarkColour::Foreseen);
-        };
-        const auto heights = [&](double count) { return static_cast<int>(count * sign.height()); };
-        if (is_new(around(sign, sign.is_digit ? beside_digits : between_letters)) ||
-            (sign.is_digit &&
-             (is_new({left, top - heights(over_digits), right, bottom + heights(over_digits)}) ||
-              comes_into(around(sign, beside_value), MarkColour::Filling))))
-            return Reading::Together;
-        const int far = heights(beside_digits);
-        PixelBox row{0, top, width_, bottom}, column{left, top - far, right, bottom + far};
-        if (!is_new(row) && !is_new(column)) return Reading::Apart;
-        for (const Sign& other : signs) {
-            const PixelBox& box = other.box;
-            if (!other.line) continue;
-            if (sign.box.shares_row(box)) {
-                if (box.left > right) row.right = std::min(row.right, box.left);
-                if (box.right < left) row.left = std::max(row.left, box.right);
-            } else if (box.left <= right && box.right >= left) {
-                if (box.top > bottom) column.bottom = std::min(column.bottom, box.top);
-                if (box.bottom < top) column.top = std::max(column.top, box.bottom);
-            }
-        }
-        const bool is_in_sentence = row.right < width_ && row.right - right < heights(widest_blank);
-        if (is_in_sentence && is_new({right, top, row.right, bottom})) return Reading::Together;
-        return sign.line && (is_new(row) || is_new(column)) ? Reading::Beside : Reading::Apart;
-    }
-
     // By somebody for whom there was no place. People write over words, which are told then, but
     // a digit could become another one. So could ink of which nobody knows what it says, unless it
     // is touched from outside by the frame or the ground of a signature: these are so much longer.
     bool is_altered(const Sign& sign) const {
         const PixelBox place = around(sign, sign.is_digit ? between_digits : between_letters);
-        if (sign.is_letter || !comes_into(place, MarkColour::Unforeseen)) return false;
+        if (sign.is_in_words || !comes_into(place, MarkColour::Unforeseen)) return false;
         const int edge = sign.height() / 4, shortest = 3 * sign.height();
         const auto is_new = [&](int x, int y) {
             return comes_into({x, y, x, y}, MarkColour::Unforeseen);
@@ -420,7 +370,7 @@ class Assessment {
 
 }  // namespace
 
-PageHarm harm_done(const PartOfPage& part) {
+Harm harm_done(const PartOfPage& part) {
     return Assessment(part).judge();
 }
 

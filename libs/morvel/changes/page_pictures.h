@@ -6,6 +6,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -34,6 +35,21 @@ struct DrawnPage {
     bool operator==(const DrawnPage&) const = default;
 };
 
+// Stands for what is no text that people can read.
+inline constexpr std::string_view unread = "…";
+
+// What came as it was allowed. People have to know of it: whatever brought it, it can say anything.
+struct LaterAddition {
+    enum class Kind : std::uint8_t { Comment, Field, Signature };
+    Kind kind = Kind::Comment;
+    std::string field_name = {};
+    std::optional<std::size_t> page = {};  // none: it is seen on no page
+    std::string words = {};  // that people read; none where it only takes away what was there
+    std::vector<std::string> lines = {};  // that it touches, or else stands beside
+    bool is_on_lines = false;
+    bool has_place = false;  // the signer saw a line, a box or the like there
+};
+
 enum class Harm : std::uint8_t {
     None,
     Added,
@@ -46,8 +62,7 @@ struct PageHarm {
     std::optional<std::size_t> revision =
         {};  // that brought it; none for what no look accounts for
     Harm harm = Harm::None;
-    std::vector<std::string> lines = {};   // that it comes into there, as they were signed
-    std::vector<std::string> labels = {};  // that stand beside it, and may ask for it
+    std::vector<LaterAddition> additions = {};
     // Where the page may show something new.
     std::vector<orvan::NormRect> places = {};
     bool is_pink = false;  // in parts, as what came later is marked in the window
@@ -74,7 +89,6 @@ using ComparerOf = std::function<PageComparer(
 enum class MarkColour : std::uint8_t {
     Unforeseen,  // red
     Foreseen,    // green
-    Filling,     // blue: values in fields, whose labels stand beside them
 };
 
 // In pixels, with the last ones.
@@ -86,8 +100,9 @@ struct PixelBox {
     bool holds_middle_of(const PixelBox& other) const {
         return holds((other.left + other.right) / 2, (other.top + other.bottom) / 2);
     }
-    bool shares_row(const PixelBox& other) const {
-        return top <= other.bottom && bottom >= other.top;
+    PixelBox intersected(const PixelBox& other) const {
+        return {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
+                std::min(bottom, other.bottom)};
     }
     PixelBox united(const PixelBox& other) const {
         return {std::min(left, other.left), std::min(top, other.top), std::max(right, other.right),
@@ -96,14 +111,14 @@ struct PixelBox {
 };
 
 struct PrintedLetter {
+    static constexpr char32_t unknown = 0xFFFD;
+
     PixelBox box;
     char32_t code = 0;
+    bool begins_word = false;
+    int quarter_turns = 0;  // to the left, by which its line is turned
 };
-
-struct PrintedLine {
-    std::string text;  // as people read it
-    std::vector<PrintedLetter> letters;
-};
+using PrintedLine = std::vector<PrintedLetter>;  // none is empty
 
 // A field that was there when the page was signed, and has been filled in since.
 struct FilledPlace {
@@ -129,8 +144,7 @@ struct PartOfPage {
     orvan::Image below = {};  // as it was signed, without these
 };
 
-// Without the page, its places and who brought it.
-PageHarm harm_done(const PartOfPage& part);
+Harm harm_done(const PartOfPage& part);
 
 // Whether something is seen now that lay under these fields when it was signed, as it was `seen`.
 // `below` has the page without them.

@@ -19,19 +19,6 @@ struct HiddenContent {
     std::string field_name;  // of the later signature that brought it
 };
 
-// What came as it was allowed, but can be seen, so that people have to know of it.
-struct LaterAddition {
-    enum class Kind : std::uint8_t {
-        Comment,
-        Signature,  // which can say anything; stands apart, or beside words that may ask for it
-        Touch,      // comes into words, or is read with them
-    };
-    Kind kind = Kind::Comment;
-    std::size_t page = 0;
-    std::string field_name = {};          // of the later signature that brought it; may be empty
-    std::vector<std::string> lines = {};  // these, as they were signed
-};
-
 // Where the page shows something that came later, whatever it is: people cannot tell it from the
 // document.
 struct LaterPlace {
@@ -126,7 +113,6 @@ struct SignatureVerification {
     Answer suspicious_later_changes = Answer::NotDetermined;
     bool lacks_time = false;  // to compare all pages: nothing else speaks against it
     std::vector<HiddenContent> hidden_content;
-    std::vector<std::string> fields_filled_later;  // as it was allowed
     std::vector<LaterAddition> later_additions;
     std::vector<LaterPlace> later_places;
 

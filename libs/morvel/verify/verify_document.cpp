@@ -96,21 +96,28 @@ std::size_t count_before_fault(const std::vector<ExtractedSignature>& signatures
                                     signatures.begin());
 }
 
-void note(SignatureVerification& signature, const LaterAddition& addition) {
-    const std::string page = " page " + std::to_string(addition.page + 1);
-    std::string what = "a comment on" + page;
-    if (addition.kind != LaterAddition::Kind::Comment) {
-        what = addition.field_name.empty() ? "something"
-                                           : "the signature " + quoted_name(addition.field_name);
-        what += addition.kind == LaterAddition::Kind::Touch ? ", which touches what stood on"
-                                                            : ", seen on";
-        what += page;
-        const char* separator = addition.kind == LaterAddition::Kind::Touch ? ": " : " at ";
-        for (const std::string& line : addition.lines)
-            what += std::exchange(separator, ", ") + quoted_name(line);
+// "the field "a" on page 1 says "not" on "The seller is liable""
+std::string described(const LaterAddition& addition) {
+    constexpr const char* kinds[] = {"a comment", "the field ", "the signature "};
+    std::string text = kinds[static_cast<std::size_t>(addition.kind)];
+    if (addition.kind != LaterAddition::Kind::Comment) text += quoted_name(addition.field_name);
+    if (!addition.page) return text;
+    text += " on page " + std::to_string(*addition.page + 1);
+    if (addition.words.empty()) {
+        text += " takes something away";
+    } else {
+        text +=
+            addition.words == unread ? " draws something" : " says " + quoted_name(addition.words);
     }
-    signature.findings.push_back("added after signing: " + what);
-    signature.later_additions.push_back(addition);
+    const char* separator = addition.is_on_lines ? " on " : " beside ";
+    for (const std::string& line : addition.lines)
+        text += std::exchange(separator, ", ") + quoted_name(line);
+    return text;
+}
+
+void add(SignatureVerification& signature, LaterAddition addition) {
+    signature.findings.push_back("added after signing: " + described(addition));
+    signature.later_additions.push_back(std::move(addition));
 }
 
 // What became of the document after each of its signatures.
@@ -183,9 +190,6 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
     signature.covers_latest_revision = answer(changes.covers_latest_revision);
     signature.suspicious_later_changes = answer(changes.suspicious);
     signature.modified_after_signing = changes.suspicious;
-    signature.fields_filled_later = std::move(changes.filled_fields);
-    for (const std::size_t page : changes.commented_pages)
-        note(signature, {LaterAddition::Kind::Comment, page});
     if (changes.suspicious) {
         signature.findings.push_back("changed after signing: " + changes.objection);
     }
@@ -203,8 +207,20 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
             leave_open(signature, "what came after signing cannot be judged: " + changes.objection);
         }
     }
-    for (const std::string& field : signature.fields_filled_later)
-        signature.findings.push_back("filled in after signing: the field " + quoted_name(field));
+    // What nobody sees, or nobody has looked at.
+    const auto is_known = [&](LaterAddition::Kind kind, const auto& value, auto member) {
+        return std::ranges::any_of(signature.later_additions, [&](const LaterAddition& addition) {
+            return addition.kind == kind && addition.*member == value;
+        });
+    };
+    for (const std::size_t page : changes.commented_pages) {
+        if (!is_known(LaterAddition::Kind::Comment, page, &LaterAddition::page))
+            add(signature, {.page = page, .words = std::string(unread)});
+    }
+    for (const std::string& field : changes.filled_fields) {
+        if (!is_known(LaterAddition::Kind::Field, field, &LaterAddition::field_name))
+            add(signature, {.kind = LaterAddition::Kind::Field, .field_name = field});
+    }
 }
 
 void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature) const {
@@ -230,15 +246,9 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
         for (const orvan::NormRect& place : page.places)
             signature.later_places.push_back({page.page, field, place, page.is_pink});
         const std::string number = std::to_string(page.page + 1);
-        if (page.harm != Harm::Changed) {
-            using Kind = LaterAddition::Kind;
-            const bool touches = !page.lines.empty();
-            std::vector<std::string> lines = touches ? page.lines : page.labels;
-            std::erase(lines, "");
-            if (!field.empty() || touches)
-                note(signature, {touches ? Kind::Touch : Kind::Signature, page.page, field, lines});
-            continue;
-        }
+        for (const LaterAddition& addition : page.additions)
+            add(signature, addition);
+        if (page.harm != Harm::Changed) continue;
         if (field.empty()) {
             call_changed(signature, "page " + number + " looks different");
             continue;

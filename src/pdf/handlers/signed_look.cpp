@@ -11,6 +11,7 @@
 
 #include "base/parallel.h"
 #include "opening.h"
+#include "pdf/seen_page.h"
 
 namespace orvan::pdf {
 

@@ -48,15 +48,8 @@ export interface SignatureReport {
   fieldLocked: boolean;
   docMdpCertified: boolean;
   validationTimeBasis: 'trustedTimestamp' | 'unprovenSigningTime';
-  /** The names of fields that later signers filled in, as it was allowed. */
-  fieldsFilledLater: string[];
-  /** Where somebody added comments later, as it was allowed. */
-  pagesCommentedLater: number[];
-  /** What was allowed, but stands in a line of text, as it was signed, or on a drawing. */
-  touchedLater: LaterAddition[];
-  /** Signatures that can be seen and stand apart, with the words beside them: these may ask for more
-   * than a name. */
-  laterSignatures: LaterAddition[];
+  /** All that came later, as it was allowed. Whatever it is, it can say anything. */
+  laterAdditions: LaterAddition[];
   /** Of all that came later: what stands there looks like a part of the document. Some of it with a
    * signature, whose field is named then. The page may show the colour of marks by itself. */
   laterPlaces: { page: number; fieldName: string; isPagePink: boolean; rect: Rect }[];
@@ -67,9 +60,17 @@ export interface SignatureReport {
 }
 
 export interface LaterAddition {
-  page: number;
+  kind: 'comment' | 'field' | 'signature';
   fieldName: string;
+  /** Null where it is not seen. */
+  page: number | null;
+  /** That people read there: "…" for a drawing, and none where something was taken away. */
+  words: string;
+  /** As they were signed, where it lies on words, or else the next ones beside it. */
   lines: string[];
+  isOnLines: boolean;
+  /** The signer saw a line or a box for it. */
+  hasPlace: boolean;
 }
 
 /** Where a signature can be seen, on the page as displayed. */

@@ -9,9 +9,7 @@ const sound = {
   coversWholeDocument: true,
   subFilter: 'ETSI.CAdES.detached',
   message: '',
-  fieldsFilledLater: [] as string[],
-  pagesCommentedLater: [] as number[],
-  touchedLater: [] as SignatureReport['touchedLater'],
+  laterAdditions: [] as SignatureReport['laterAdditions'],
   laterPlaces: [] as SignatureReport['laterPlaces'],
 } as SignatureReport;
 const changed = { ...sound, documentIntact: false, coversWholeDocument: false };
@@ -28,7 +26,8 @@ it('lets the worst signature speak for the document', () => {
 });
 
 it('tells of fields that were filled in later', () => {
-  const filled = { ...sound, fieldsFilledLater: ['total'] };
+  const laterAdditions = [{ kind: 'comment' }, { kind: 'field' }] as SignatureReport['laterAdditions'];
+  const filled = { ...sound, laterAdditions };
   expect(worstFinding([filled, sound])).toBe('filled');
   expect(worstFinding([filled, unclear])).toBe('unclear');
 });

@@ -1,4 +1,4 @@
-import type { SignatureReport } from '../bridge/signatures';
+import type { LaterAddition, SignatureReport } from '../bridge/signatures';
 import { quoted, seenText } from './names';
 
 /**
@@ -14,8 +14,9 @@ export function findingOf(report: SignatureReport): Finding {
   if (report.validity === 'unknown') return 'unclear';
   if (!report.documentIntact) return 'changed';
   if (!report.coversWholeDocument) return 'unclear';
-  if (report.fieldsFilledLater.length) return 'filled';
-  return report.pagesCommentedLater.length ? 'commented' : 'unchanged';
+  const hasLater = (wanted: LaterAddition['kind']) =>
+    report.laterAdditions.some(({ kind }) => kind === wanted);
+  return hasLater('field') ? 'filled' : hasLater('comment') ? 'commented' : 'unchanged';
 }
 
 /** Whether every signature holds for what is seen now. */

@@ -1,5 +1,5 @@
 import type { LaterAddition, SignatureReport } from '../bridge/signatures';
-import { isDocumentTimestamp, pageNumbers, signerOf } from './judgement';
+import { isDocumentTimestamp, signerOf } from './judgement';
 import { quoted } from './names';
 import { text } from './texts';
 
@@ -47,7 +47,7 @@ export function lastOfEach(reports: readonly SignatureReport[]) {
 
 /** Who has not seen all that is there now. */
 export const unawareSigners = (reports: readonly SignatureReport[]) =>
-  lastOfEach(reports).filter((report) => report.laterPlaces.length > 0);
+  lastOfEach(reports).filter((report) => report.laterPlaces.length + report.laterAdditions.length > 0);
 
 /** The first of them. What he has not seen is marked. */
 export const unawareSigner = (reports: readonly SignatureReport[]) => unawareSigners(reports)[0];
@@ -59,34 +59,21 @@ export function addedBy(unaware: SignatureReport, reports: readonly SignatureRep
   return signers.length > 0 ? signers.map((signer) => nameOf(signer, reports)) : [text().somebody];
 }
 
-/**
- * Each once, with a signer who had not seen it: what came after the last one to have signed first,
- * then all else together.
- */
-export function afterWhom<Item>(
-  reports: readonly SignatureReport[],
-  itemsOf: (report: SignatureReport) => readonly Item[],
-) {
-  const known = new Set<Item>();
-  const groups = [...lastOfEach(reports)].reverse().map((report) => {
-    const items = [...new Set(itemsOf(report))].filter((item) => !known.has(item));
-    items.forEach((item) => known.add(item));
-    return { signer: nameOf(report, reports), items };
-  });
-  const [newest, ...others] = groups.filter(({ items }) => items.length > 0);
-  if (others.length < 2) return [newest, ...others].filter((group) => group !== undefined);
-  return [newest!, { ...others.at(-1)!, items: others.flatMap(({ items }) => items) }];
+/** What this signer has not seen, as people read it on the page: what nobody foresaw first. */
+export function additionsAfter(report: SignatureReport) {
+  const weight = ({ isOnLines, hasPlace }: LaterAddition) => (isOnLines ? 0 : hasPlace ? 2 : 1);
+  return [...report.laterAdditions]
+    .sort((a, b) => weight(a) - weight(b))
+    .map(({ kind, fieldName, page, words, lines, isOnLines }) => {
+      if (page === null) return text().unseen[kind](quoted(fieldName));
+      const shown = words === '…' ? text().drawing : words ? quoted(words, 70) : text().gap;
+      return text().standing(shown, lines.length > 0 ? quoted(lines.join(' … '), 70) : '', isOnLines);
+    });
 }
 
-/** The words in or beside which something new stands, each once. */
-export const linesOf = (additions: readonly LaterAddition[]) =>
-  [...new Set(additions.flatMap(({ lines }) => lines))].map((line) => quoted(line, 70));
-
-/** Something new can be read together with what was signed. */
-export function touchedBy(reports: readonly SignatureReport[]) {
-  const touches = lastOfEach(reports).flatMap((report) => report.touchedLater);
-  return { pages: pageNumbers(touches.map(({ page }) => page)), lines: linesOf(touches) };
-}
+/** Something new lies on what was signed. */
+export const isWrittenOn = (reports: readonly SignatureReport[]) =>
+  lastOfEach(reports).some((report) => report.laterAdditions.some(({ isOnLines }) => isOnLines));
 
 /** Tells of a thing that came with the signature in this field, or with none. */
 export function originOf(

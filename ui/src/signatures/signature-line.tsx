@@ -8,7 +8,7 @@ import { openTab } from '../workspace/places';
 import { UnsignedCopyButton } from '../workspace/unsigned-copy-button';
 import { checkOf } from './checking';
 import { type Finding, isSound, worstDoubt, worstFinding } from './judgement';
-import { touchedBy } from './later';
+import { isWrittenOn } from './later';
 import { isSigned } from './signed';
 import { summaryOf } from './summary';
 import { text } from './texts';
@@ -98,7 +98,7 @@ function lookOf(
   if (failure !== undefined) return { kind: 'warning' as const };
   if (!finding) return { icon: 'signature' as const };
   const doubt = isSound(finding) && worstDoubt(reports!);
-  const isLess = isSound(finding) && (finding !== 'unchanged' || touchedBy(reports!).pages.length > 0);
+  const isLess = isSound(finding) && (finding !== 'unchanged' || isWrittenOn(reports!));
   const isNameless = doubt === 'unverified' || doubt === 'exchangeable';
   if (isNameless || (!doubt && isLess)) return { icon: 'signature' as const };
   return { kind: doubt ? ('warning' as const) : kinds[finding] };

@@ -17,7 +17,7 @@ import {
   pageNumbers,
   signerOf,
 } from './judgement';
-import { hasNamesake, laterSigners, nameOf, touchedBy } from './later';
+import { additionsAfter, hasNamesake, laterSigners, nameOf } from './later';
 import { quoted, seenText } from './names';
 import { isSigned } from './signed';
 import { text } from './texts';
@@ -68,9 +68,9 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const reports = check.reports.value ?? [];
   const covering = coveringOf([report], reports);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
-  const alsoLater = isSound(finding) ? additionsAfter(report, reports).join(' ') : '';
-  const filled = report.fieldsFilledLater.map((field) => quoted(field));
-  const isLongList = text().few(filled) !== text().all(filled);
+  const added = isSound(finding) ? additionsAfter(report) : [];
+  const isLongList = text().few(added) !== text().all(added);
+  const signed = isSound(finding) ? signedAfter(report, reports) : [];
   return (
     <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
       <button
@@ -94,8 +94,8 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
               ? text().isCovered(covering.name, covering.page)
               : obstacle && text().obstacles[obstacle],
           ],
-          [text().alsoLater, alsoLater],
-          [text().filledLater, text().few(filled)],
+          [text().alsoLater, signed.join(' ')],
+          [text().added, text().few(added)],
           [text().issuer, hasNamesake(report, reports) && quoted(report.issuerName)],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
@@ -115,7 +115,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
             [text().kind, isTimestamp ? text().documentTimestamp : report.padesLevel],
             [text().field, seenText(report.fieldName)],
             [text().limits, limitsOf(report)],
-            [text().filledLater, isLongList && text().all(filled)],
+            [text().added, isLongList && text().all(added)],
             // They only know that no list of trusted issuers was given to the check itself.
             [text().findingsOfCheck, report.qualifiedStatus !== 'qualified' && report.message],
           ]}
@@ -125,21 +125,13 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   );
 }
 
-/** What this signer has not seen. */
-function additionsAfter(report: SignatureReport, reports: readonly SignatureReport[]) {
-  const { all, commentedLater, lookAt, signedLater } = text();
-  const touched = touchedBy([report]);
-  const commented = pageNumbers(report.pagesCommentedLater);
-  const signed = laterSigners(report, reports).map((signer) => {
+/** Who signed after this one. */
+const signedAfter = (report: SignatureReport, reports: readonly SignatureReport[]) =>
+  laterSigners(report, reports).map((signer) => {
     const places = report.laterPlaces.filter(({ fieldName }) => fieldName === signer.fieldName);
-    return signedLater(nameOf(signer, reports), all(pageNumbers(places.map(({ page }) => page))));
+    const pages = text().all(pageNumbers(places.map(({ page }) => page)));
+    return text().signedLater(nameOf(signer, reports), pages);
   });
-  return [
-    ...(touched.pages.length > 0 ? [lookAt(all(touched.pages), all(touched.lines))] : []),
-    ...signed,
-    ...(commented.length > 0 ? [commentedLater(all(commented))] : []),
-  ];
-}
 
 /** Nobody knows whether a signature holds that cannot be checked. */
 function qualificationOf(report: SignatureReport) {

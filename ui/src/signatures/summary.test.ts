@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { SignatureReport } from '../bridge/signatures';
+import type { LaterAddition, SignatureReport } from '../bridge/signatures';
 import { summaryOf } from './summary';
 
 const signed = (signerCommonName: string, later: Partial<SignatureReport> = {}) =>
@@ -13,24 +13,25 @@ const signed = (signerCommonName: string, later: Partial<SignatureReport> = {}) 
     trusted: true,
     documentIntact: true,
     coversWholeDocument: true,
-    fieldsFilledLater: [],
-    pagesCommentedLater: [],
-    touchedLater: [],
-    laterSignatures: [],
+    laterAdditions: [],
     laterPlaces: [],
     coveredLater: [],
     ...later,
   }) as unknown as SignatureReport;
 const rect = { x: 0, y: 0, width: 1, height: 1 };
-const on = (page: number, fieldName = '') => ({ page, fieldName, rect, isPagePink: false, lines: [] as string[] });
+const on = (page: number, fieldName = '') => ({ page, fieldName, rect, isPagePink: false });
+const added = (words: string, lines: string[] = [], more: Partial<LaterAddition> = {}): LaterAddition => ({
+  ...{ kind: 'field', fieldName: 'a', page: 0, words, lines, isOnLines: false, hasPlace: false },
+  ...more,
+});
 
 it('tells who signed in which order, and that nobody signs what comes later', () => {
   expect(summaryOf([signed('Ana')])).toBe('Unchanged since it was signed by “Ana”.');
   const boris = signed('Boris', { laterPlaces: [on(0, 'Ana'), on(0, 'again')] });
   const ana = signed('Ana', { laterPlaces: [on(0, 'again')] });
   expect(summaryOf([boris, ana, signed('Boris', { trusted: false })])).toBe(
-    'Signed in turn by “Boris”, “Ana” and “Boris”. ' +
-      '“Ana” signed all but what is marked pink on page 1. ' +
+    '“Ana” signed all but what is marked pink on page 1. ' +
+      'Signed in turn by “Boris”, “Ana” and “Boris”. ' +
       'The name is not verified (“Boris”).',
   );
 });
@@ -50,10 +51,24 @@ it('says where later additions are also when a slow page leaves the verdict open
   );
 });
 
-it('names what a signature stands beside, which may ask for an amount', () => {
-  const laterSignatures = [{ ...on(0, 'Eve'), lines: ['Total'] }];
-  const ana = signed('Ana', { laterPlaces: [on(0, 'Eve')], laterSignatures });
-  expect(summaryOf([ana, signed('Eve')])).toContain('marked pink on page 1, beside “Total”.');
+it('says what was added and where, whatever brought it', () => {
+  const after = (...laterAdditions: LaterAddition[]) =>
+    summaryOf([signed('Ana', { laterPlaces: [on(0)], laterAdditions })]);
+  expect(after(added('not', ['The seller is', 'liable']))).toBe(
+    '“Ana” signed all but what is marked pink on page 1: “not” beside “The seller is … liable”.',
+  );
+  expect(after(added('…', ['I pay'], { kind: 'comment', isOnLines: true }))).toContain(
+    ': something drawn on “I pay”.',
+  );
+  expect(after(added('', ['not'], { kind: 'signature' }))).toContain(': something missing beside “not”.');
+  const form = Array.from({ length: 24 }, (_, i) => added(`${i}`, ['Name'], { hasPlace: true }));
+  expect(after(...form, added('5. He pays more.'))).toContain(
+    ': “5. He pays more.”, “0” beside “Name” and 23 more.',
+  );
+  const unseen = added('', [], { page: null });
+  expect(summaryOf([signed('Ana', { laterAdditions: [unseen] })])).toBe(
+    '“Ana” signed all but the field “a”.',
+  );
 });
 
 it('tells marks from a paper that is pink itself', () => {
@@ -67,40 +82,12 @@ it('tells signers apart whose names look alike', () => {
   const ana = signed('Ana', { laterPlaces: [on(0, 'false')] });
   const other = signed('ANA', { issuerName: 'Eve', laterPlaces: [on(0, 'Boris')] });
   expect(summaryOf([ana, other, signed('Boris')])).toBe(
-    'Signed in turn by “Ana” (certificate issued by “State”), ' +
-      '“ANA” (another certificate issued by “Eve”) and “Boris”. ' +
-      '“Ana” (certificate issued by “State”) signed all but what is marked pink on page 1. ' +
-      'What “Boris” added was not signed by “ANA” (another certificate issued by “Eve”) either.',
+    '“Ana” (certificate issued by “State”) signed all but what is marked pink on page 1. ' +
+      'What “Boris” added was not signed by “ANA” (another certificate issued by “Eve”) either. ' +
+      'Signed in turn by “Ana” (certificate issued by “State”), ' +
+      '“ANA” (another certificate issued by “Eve”) and “Boris”.',
   );
   expect(summaryOf([ana, ana])).not.toContain('certificate issued');
-});
-
-it('says after whom fields were filled in and comments added', () => {
-  const filled = (...fieldsFilledLater: string[]) => ({ fieldsFilledLater });
-  const many = filled(...Array.from({ length: 24 }, (_, i) => `Field ${i}`));
-  expect(summaryOf([signed('Ana', many)])).toBe(
-    'Filled in after “Ana” signed: 24 fields.',
-  );
-  const reports = [signed('Ana', filled('Place', 'Date')), signed('Marko', filled('Date'))];
-  expect(summaryOf(reports)).toBe(
-    'Signed in turn by “Ana” and “Marko”. ' +
-      'Filled in after “Marko” signed: “Date”. Filled in after “Ana” signed: “Place”.',
-  );
-  expect(summaryOf([signed('Ana', { pagesCommentedLater: [4, 0] })])).toBe(
-    'Comments were added on page 1 and 5 after “Ana” signed.',
-  );
-});
-
-it('begins with what one has to look at', () => {
-  const beside = (...lines: string[]) => ({
-    fieldsFilledLater: ['Cents'],
-    touchedLater: [{ ...on(1), lines }],
-  });
-  expect(summaryOf([signed('Ana', beside('EUR 100'))])).toMatch(
-    /^Look at page 2: something new stands in or beside “EUR 100”\. Filled in/,
-  );
-  expect(summaryOf([signed('Ana', beside('EUR 100', '1 May'))])).toContain('100” (and 1 more).');
-  expect(summaryOf([signed('Ana', beside())])).toMatch(/ stands in or beside what was there\./);
 });
 
 it('says of a changed document what to do', () => {

@@ -11,16 +11,7 @@ import {
   signerOf,
   worstFinding,
 } from './judgement';
-import {
-  addedBy,
-  afterWhom,
-  linesOf,
-  nameOf,
-  peopleOf,
-  touchedBy,
-  unawareSigner,
-  unawareSigners,
-} from './later';
+import { addedBy, additionsAfter, isWrittenOn, nameOf, peopleOf, unawareSigner, unawareSigners } from './later';
 import { quoted } from './names';
 import { text } from './texts';
 
@@ -57,16 +48,12 @@ function unsoundSummary(
 function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
   const people = peopleOf(reports);
   const signers = people.length > 0 ? people : reports;
-  const touched = touchedBy(reports);
-  const isOnlySigned = finding === 'unchanged' && touched.pages.length === 0;
+  const isOnlySigned = finding === 'unchanged' && !isWrittenOn(reports);
   return [
-    touched.pages.length > 0 && text().lookAt(text().few(touched.pages), text().oneOf(touched.lines)),
+    laterMarks(signers),
     people.length > 1 && text().signedInTurn(people.map((report) => nameOf(report, reports))),
     people.length > 1 && isOnlySigned && !unawareSigner(reports) && text().otherwiseUnchanged,
     people.length < 2 && isOnlySigned && text().summaries.unchanged(namesWith(finding, reports)),
-    ...laterFillings(signers),
-    ...laterComments(signers),
-    laterMarks(signers),
     ...doubtsAbout(signers),
   ];
 }
@@ -78,16 +65,6 @@ function namesWith(finding: Finding, reports: readonly SignatureReport[]) {
   return text().few(names);
 }
 
-const laterFillings = (signers: readonly SignatureReport[]) =>
-  afterWhom(signers, (report) => report.fieldsFilledLater).map(({ signer, items }) =>
-    text().filledAfter(signer, items.map((field) => quoted(field))),
-  );
-
-const laterComments = (signers: readonly SignatureReport[]) =>
-  afterWhom(signers, (report) => report.pagesCommentedLater).map(({ signer, items }) =>
-    text().commentedAfter(signer, pageNumbers(items)),
-  );
-
 /**
  * Whose ink is where: what came later must not pass for signed, however harmless it looks. Nor may it
  * pass for signed by those in between, whose own ink is marked as well.
@@ -95,8 +72,8 @@ const laterComments = (signers: readonly SignatureReport[]) =>
 function laterMarks(signers: readonly SignatureReport[]) {
   const [first, ...others] = unawareSigners(signers);
   if (!first) return undefined;
-  const labels = text().few(linesOf(first.laterSignatures));
-  const sentences = [text().isMarked(nameOf(first, signers), laterPages(first), labels)];
+  const added = text().few(additionsAfter(first));
+  const sentences = [text().isMarked(nameOf(first, signers), laterPages(first), added)];
   if (others.length > 0) {
     const names = others.map((signer) => nameOf(signer, signers));
     sentences.push(text().norSigned(text().few(addedBy(others.at(-1)!, signers)), text().few(names)));

@@ -50,37 +50,35 @@ export const text = texts({
     `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva ili menja ono što je potpisano.`,
   ],
   few: [few, malo],
-  oneOf: (lines: readonly string[]) => [
-    lines.length > 1 ? `${lines[0]} (and ${lines.length - 1} more)` : (lines[0] ?? ''),
-    lines.length > 1 ? `${lines[0]} (i još ${lines.length - 1})` : (lines[0] ?? ''),
-  ],
-  lookAt: (pages: string, lines: string) => [
-    `Look at page ${pages}: something new stands in or beside ${lines || 'what was there'}.`,
-    `Pogledajte stranu ${pages}: nešto novo stoji ${
-      lines ? `na tekstu ili pored teksta ${lines}` : 'na onome što je tu bilo ili pored toga'
-    }.`,
-  ],
   signedInTurn: (names: readonly string[]) => [
     `Signed in turn by ${few(names)}.`,
     `Potpisi redom: ${malo(names)}.`,
   ],
-  filledAfter: (signer: string, fields: readonly string[]) => [
-    `Filled in after ${signer} signed: ${fields.length > 3 ? `${fields.length} fields` : few(fields)}.`,
-    `Popunjena polja posle potpisa ${signer}: ${fields.length > 3 ? fields.length : malo(fields)}.`,
+  // What came later, and where
+  drawing: ['something drawn', 'nešto nacrtano'],
+  gap: ['something missing', 'nešto što nedostaje'],
+  standing: (shown: string, lines: string, isOnLines: boolean) => [
+    lines ? `${shown} ${isOnLines ? 'on' : 'beside'} ${lines}` : shown,
+    lines ? `${shown} ${isOnLines ? 'na tekstu' : 'pored teksta'} ${lines}` : shown,
   ],
-  commentedAfter: (signer: string, pages: readonly string[]) => [
-    `Comments were added on page ${few(pages)} after ${signer} signed.`,
-    `Posle potpisa ${signer} dodati su komentari na strani ${malo(pages)}.`,
-  ],
+  unseen: {
+    comment: () => ['a comment', 'komentar'],
+    field: (name: string) => [`the field ${name}`, `polje ${name}`],
+    signature: (name: string) => [`the signature ${name}`, `potpis ${name}`],
+  },
   addedAfter: (signer: string, by: string) => [
     by ? `Added by ${by} after ${signer} signed` : `Added after ${signer} signed`,
     by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
   ],
-  isMarked: (signer: string, pages: readonly string[], labels: string) => [
-    `${signer} signed all but what is marked pink on page ${few(pages)}${labels && `, beside ${labels}`}.`,
-    `Potpis ${signer} ne važi za ono što je označeno ružičasto: strana ${malo(pages)}${
-      labels && `, pored teksta ${labels}`
-    }.`,
+  isMarked: (signer: string, pages: readonly string[], added: string) => [
+    pages.length > 0
+      ? `${signer} signed all but what is marked pink on page ${few(pages)}${added && `: ${added}`}.`
+      : `${signer} signed all but ${added}.`,
+    pages.length > 0
+      ? `Potpis ${signer} ne važi za ono što je označeno ružičasto: strana ${malo(pages)}${
+          added && ` (${added})`
+        }.`
+      : `Potpis ${signer} ne važi za ovo: ${added}.`,
   ],
   norSigned: (added: string, names: string) => [
     `What ${added} added was not signed by ${names} either.`,
@@ -216,15 +214,11 @@ export const text = texts({
     ],
   },
   why: ['Why', 'Zašto'],
-  filledLater: ['Filled in later', 'Popunjeno kasnije'],
+  added: ['Added later', 'Dodato kasnije'],
   alsoLater: ['Also later', 'Još kasnije'],
   signedLater: (name: string, pages: string) => [
     pages ? `${name} signed and added something on page ${pages}.` : `${name} signed.`,
     pages ? `Potpis ${name}, uz koji je nešto dodato na strani ${pages}.` : `Potpis ${name}.`,
-  ],
-  commentedLater: (pages: string) => [
-    `Comments were added on page ${pages}.`,
-    `Dodati su komentari na strani ${pages}.`,
   ],
   obstacles: {
     certificateIsMissing: [

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "marked_page.h"
+#include "seen_page.h"
+
+namespace orvan::pdf {
+
+// A page as it was signed and as it is now, to tell what came in between.
+class LaterWords {
+  public:
+    LaterWords(PdfiumDocument& before, PdfiumDocument& after, std::size_t page);
+
+    // What these looks show, and where. They are told alike, whatever brought them.
+    std::vector<morvel::LaterAddition> tell(const MarkedPage& marked) const;
+
+  private:
+    struct Line {
+        morvel::PrintedLine letters;
+        std::string text;  // as people read it
+    };
+
+    // That the next words before and behind this place stand in, or else those above it.
+    std::vector<std::string> lines_beside(const morvel::PixelBox& place) const;
+
+    std::size_t page_;
+    pdfobj::PageFrame frame_;
+    double scale_;  // in pixels for a point
+    SeenPage before_;
+    Image after_;
+    std::vector<Line> lines_;  // that can be read
+};
+
+}  // namespace orvan::pdf

@@ -1,0 +1,156 @@
+#include "seen_page.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "letter_shapes.h"
+#include "page_objects.h"
+#include "text/page_inspection.h"
+#include "text/search/line_rects.h"
+
+namespace orvan::pdf {
+
+using morvel::PixelBox;
+using morvel::PrintedLetter;
+using morvel::PrintedLine;
+
+namespace {
+
+PixelBox pixels_of(const NormRect& place, double width, double height) {
+    const auto at = [](double share, double length) {
+        return static_cast<int>(std::clamp(share * length, -1e8, 1e8));
+    };
+    return {at(place.x, width), at(place.y, height), at(double{place.x} + place.width, width),
+            at(double{place.y} + place.height, height)};
+}
+
+// Watermarks mostly run across the page.
+bool runs_along_an_edge(std::span<const PrintedLetter> letters) {
+    if (letters.empty()) return false;
+    const PixelBox &first = letters.front().box, &last = letters.back().box;
+    int width = 0, height = 0;
+    for (const PrintedLetter& letter : letters) {
+        width = std::max(width, letter.box.width());
+        height = std::max(height, letter.box.height());
+    }
+    return std::abs(first.bottom - last.bottom) <= height ||
+           std::abs(first.left - last.left) <= width;
+}
+
+// Leaves what stands around it there.
+void erase(Image& picture, const PixelBox& place) {
+    const PixelBox seen = place.intersected(
+        {0, 0, static_cast<int>(picture.width) - 1, static_cast<int>(picture.height) - 1});
+    if (seen.width() <= 0 || seen.height() <= 0) return;
+    const auto pixel = [&](int x, int y) {
+        return picture.pixels.begin() + 3 * (std::ptrdiff_t{y} * picture.width + x);
+    };
+    const std::vector<std::uint8_t> ground(pixel(seen.left, seen.top),
+                                           pixel(seen.left, seen.top) + 3);
+    for (int y = seen.top; y <= seen.bottom; ++y) {
+        for (int x = seen.left; x <= seen.right; ++x)
+            std::ranges::copy(ground, pixel(x, y));
+    }
+}
+
+// To the left, by which a line that runs this way is turned.
+int turns_of(const PrintedLine& line) {
+    const PixelBox &first = line.front().box, &last = line.back().box;
+    const int right = last.left + last.right - first.left - first.right;
+    const int down = last.top + last.bottom - first.top - first.bottom;
+    if (std::abs(right) >= std::abs(down)) return right >= 0 ? 0 : 2;
+    return down < 0 ? 1 : 3;
+}
+
+}  // namespace
+
+Image draw(PdfiumDocument& document, std::size_t page, double scale,
+           const std::optional<PixelArea>& part) {
+    const PngCanvas canvas = render_page(document, page, static_cast<float>(scale), part);
+    const ImageView view = canvas.view();
+    Image image{view.width, view.height, 3, {}};
+    image.pixels.reserve(std::size_t{3} * view.width * view.height);
+    for (std::size_t y = 0; y < view.height; ++y)
+        append(image.pixels, ByteView(view.pixels + y * view.stride, std::size_t{3} * view.width));
+    return image;
+}
+
+PixelBox place_of(const Rect& place, const pdfobj::PageFrame& frame, double scale) {
+    PixelBox box =
+        pixels_of(pdf_rect_to_norm(frame, place), frame.width() * scale, frame.height() * scale);
+    --box.left, --box.top, ++box.right, ++box.bottom;  // edges are smoothed
+    return box;
+}
+
+void print_fields(PdfiumDocument& document, std::size_t page) {
+    constexpr int as_on_screen = 0;
+    if (const Page loaded = document.load_page(page)) FPDFPage_Flatten(loaded.get(), as_on_screen);
+}
+
+std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t page, double width,
+                                    double height) {
+    std::vector<PrintedLine> lines;
+    for (const TextBlock& block :
+         inspect_page_text(document, page, TextReading::AsDrawn, CharBoxes::Ink)) {
+        lines.emplace_back();
+        bool begins_word = true;
+        for (const TextCharacter& character : build_character_table(block.runs)) {
+            if (character.code == U'\n') lines.emplace_back();
+            const NormRect* box = visible_box(character);
+            if (box) {
+                lines.back().push_back(
+                    {pixels_of(*box, width, height), character.code, begins_word});
+            }
+            begins_word = !box;
+        }
+    }
+    std::erase_if(lines, [](const PrintedLine& line) { return !runs_along_an_edge(line); });
+    for (PrintedLine& line : lines) {
+        for (const int turns = turns_of(line); PrintedLetter & letter : line)
+            letter.quarter_turns = turns;
+    }
+    return lines;
+}
+
+bool is_blank(const Image& page, const PixelBox& box) {
+    const auto pixel = [&](int x, int y) {
+        return page.pixels.begin() + (static_cast<std::ptrdiff_t>(y) * page.width + x) * 3;
+    };
+    for (int y = box.top; y <= box.bottom; ++y) {
+        for (int x = box.left; x <= box.right; ++x) {
+            if (!std::equal(pixel(x, y), pixel(x, y) + 3, pixel(box.left, box.top))) return false;
+        }
+    }
+    return true;
+}
+
+double reading_scale(const pdfobj::PageFrame& frame) {
+    constexpr double finest = 3, most_pixels = 8e6;
+    return std::min(finest, std::sqrt(most_pixels / std::max(1.0, frame.box.area())));
+}
+
+SeenPage::SeenPage(PdfiumDocument& document, std::size_t page, double scale) {
+    print_fields(document, page);
+    drawings = picture = draw(document, page, scale);
+    lines = read_lines(document, page, picture.width, picture.height);
+    for (const PrintedLine& line : lines) {
+        for (const PrintedLetter& letter : line) {
+            const auto [left, top, right, bottom] = letter.box;
+            erase(drawings, {left - 1, top - 1, right + 1, bottom + 1});
+        }
+    }
+}
+
+std::string SeenPage::words_in(const PixelBox& place) const {
+    std::string words;
+    for (PrintedLine line : lines) {
+        std::erase_if(
+            line, [&](const PrintedLetter& letter) { return !place.holds_middle_of(letter.box); });
+        if (line.empty()) continue;
+        if (!words.empty()) words += ' ';
+        words += read_as_seen(line, picture);
+    }
+    return words;
+}
+
+}  // namespace orvan::pdf
