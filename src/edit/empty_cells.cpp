@@ -13,6 +13,7 @@
 #include "pdf/text/grid/drawn_shapes.h"
 #include "pdf/text/grid/table_grid.h"
 #include "pdf/text/page_inspection.h"
+#include "pdf/text/page_texts.h"
 #include "pdf/text/search/line_rects.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"

@@ -1,3 +1,5 @@
+#include "line_breaking.h"
+
 #include <unicode/uchar.h>
 
 #include <algorithm>
@@ -7,7 +9,6 @@
 #include "base/text_order.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/search/matching.h"
-#include "typesetting.h"
 
 namespace orvan::edit {
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "edit/typesetting.h"
+#include "edit/line_breaking.h"
 #include "pdf/pdfium.h"
 #include "support/pdf_builder.h"
 
