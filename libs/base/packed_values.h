@@ -31,6 +31,13 @@ concept PackedAsItIs = std::is_arithmetic_v<T> || std::is_enum_v<T> || is_array_
 template <typename T>
 void pack(Bytes& out, const T& value);
 
+template <typename... Values>
+Bytes packed(const Values&... values) {
+    Bytes out;
+    (pack(out, values), ...);
+    return out;
+}
+
 // Reads values in the order in which they were packed. Throws std::runtime_error when they cannot
 // have been: the copy may have been taken over by an evil file.
 class Unpacker {

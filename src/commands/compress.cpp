@@ -102,10 +102,7 @@ std::optional<compress::Result> make_smaller(pdf::Engine& engine, const Compress
                                              compress::Level level,
                                              const compress::Progress& progress) {
     const auto tell = [](std::size_t done, std::size_t total) {
-        Bytes news;
-        pack(news, done);
-        pack(news, total);
-        ForkedServer::tell(news);
+        ForkedServer::tell(packed(done, total));
     };
     const auto on_news = [&](ByteView news) {
         Unpacker values(news);

@@ -5,7 +5,7 @@
 #include <unordered_set>
 
 #include "block_text.h"
-#include "edit_fonts.h"
+#include "text_looks.h"
 
 namespace orvan::edit {
 

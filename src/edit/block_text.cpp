@@ -6,8 +6,8 @@
 #include <unordered_set>
 
 #include "base/app_error.h"
-#include "edit_fonts.h"
 #include "pdf/text/letters/word_gaps.h"
+#include "text_looks.h"
 
 namespace orvan::edit {
 
@@ -194,8 +194,7 @@ void add_room(BlockLine& line, const EditedPage::Read& read) {
 std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     std::erase_if(gaps, [&](double gap) { return gap <= std::max(0.5 * size, 1.0); });
     if (gaps.empty()) return std::nullopt;
-    std::ranges::sort(gaps);
-    return gaps[(gaps.size() - 1) / 2];
+    return pdf::nth_of(gaps, (gaps.size() - 1) / 2);
 }
 
 // A text beside its line belongs to the type that the line is set in.

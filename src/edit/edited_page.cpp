@@ -4,15 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "base/packed_values.h"
-#include "base/unicode.h"
 #include "letters.h"
-#include "pdf/page_objects.h"
-#include "pdf/pages_apart.h"
-#include "pdf/text/packed_layout.h"
-#include "pdf/text/page_inspection.h"
-#include "pdf/text/page_text_cache.h"
-#include "pdf/text/page_texts.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_stamps.h"
@@ -46,24 +38,6 @@ void drop_loose_operands(std::string& content) {
     const bool are_whole =
         pdfobj::for_each_operation(content.substr(end) + " n", [](const auto&) { return true; });
     if (are_whole) content.resize(end);
-}
-
-// All but the text.
-PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index) {
-    const pdf::Page page = document.load_page(index);
-    if (!page) throw AppError("That page does not exist.");
-    PageReading reading{.words = NearbyWords(document, index)};
-    const pdf::PageObjects all = pdf::read_page_objects(page);
-    for (const pdf::DrawnForm& form : all.forms)
-        reading.forms.push_back(form.parent);
-    for (const pdf::DrawnObject& object : all.objects) {
-        if (pdf::FPDFPageObj_GetType(object.handle) == pdf::FPDF_PAGEOBJ_TEXT) {
-            reading.text_ids.push_back(object.id);
-            reading.text_forms.push_back(object.form);
-        }
-        reading.next_id = std::max(reading.next_id, object.id % pdf::next_cell_id + 1);
-    }
-    return reading;
 }
 
 // Whether this object draws the text with the id, which may be one cell of a row.
@@ -187,54 +161,6 @@ void part_rows(const pdf::PageTextLayout& read, pdfobj::PagePainting& painting,
 
 }  // namespace
 
-PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
-    PageReading reading = read_objects(document, index);
-    reading.blocks = pdf::inspect_page_text(document, index);
-    return reading;
-}
-
-std::vector<PageReading> read_pages(pdf::EngineDocument& document,
-                                    const std::vector<std::size_t>& pages) {
-    std::vector<SharedBytes> texts;
-    for (const std::size_t page : pages)
-        texts.push_back(document.page_texts()->find(document.version(), page));
-    const std::vector<Bytes> packed =
-        pdf::read_apart(pages.size(), "Could not inspect page text.", [&](std::size_t index) {
-            const PageReading reading = read_objects(document.pdfium(), pages[index]);
-            Bytes answer;
-            pack(answer, reading.text_ids);
-            pack(answer, reading.text_forms);
-            pack(answer, reading.forms);
-            pack(answer, reading.next_id);
-            if (!texts[index]) {
-                pack(answer,
-                     pdf::pack_layout(pdf::inspect_page_text(document.pdfium(), pages[index])));
-            }
-            return answer;
-        });
-    std::vector<PageReading> readings;
-    for (std::size_t i = 0; i < pages.size(); ++i) {
-        Unpacker values(packed[i]);
-        PageReading& reading =
-            readings.emplace_back(PageReading{.words = NearbyWords(document.pdfium(), pages[i])});
-        reading.text_ids = values.take<std::vector<std::uint64_t>>();
-        reading.text_forms = values.take<std::vector<int>>();
-        reading.forms = values.take<std::vector<int>>();
-        reading.next_id = values.take<std::uint64_t>();
-        reading.blocks = texts[i] ? pdf::unpack_texts(*texts[i], pdf::Texts::OfPage)
-                                  : pdf::unpack_layout(values.take<Bytes>());
-    }
-    return readings;
-}
-
-std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run) {
-    const std::u32string text = code_points(run.text);
-    // All characters have a box but those that are not in the document.
-    const bool has_all_boxes = run.char_boxes.size() >= text.size();
-    const bool has_joint = text.starts_with(U'\n') || (text.starts_with(U' ') && !has_all_boxes);
-    return {text.substr(0, has_joint), text.substr(has_joint)};
-}
-
 Point origin_of(const pdfobj::PaintedText& text) {
     return text.matrix.then(text.state->matrix).apply({0, text.state->rise});
 }
@@ -253,8 +179,8 @@ EditedPage::Content EditedPage::read_content(const pdfobj::Document& document,
                std::ranges::any_of(edited, [&](auto id) { return is_drawn_by(id, text); });
     };
     bool unfolds = false;
-    for (std::size_t i = 0; i < reading.text_ids.size() && !unfolds; ++i)
-        unfolds = reading.text_forms[i] >= 0 && is_edited(reading.text_ids[i]);
+    for (const DrawnTexts::Text& text : reading.drawn.texts)
+        unfolds |= text.form >= 0 && is_edited(text.id);
     std::vector<bool> is_kept;  // of the forms that the page draws, or would draw unfolded
     if (unfolds) {
         pdfobj::UnfoldedContent unfolded = pdfobj::unfold_forms(document, page, content.text);
@@ -264,15 +190,14 @@ EditedPage::Content EditedPage::read_content(const pdfobj::Document& document,
     }
     auto next = is_kept.begin();
     std::vector<bool> is_form;  // still, or lies within one
-    for (const int parent : reading.forms) {
+    for (const int parent : reading.drawn.forms) {
         const bool is_within = parent >= 0 && is_form[static_cast<std::size_t>(parent)];
         is_form.push_back(is_within || next == is_kept.end() || *next++);
     }
-    for (std::size_t i = 0; i < reading.text_ids.size(); ++i) {
-        const int form = reading.text_forms[i];
+    for (const auto& [id, form] : reading.drawn.texts) {
         if (form < 0 || !is_form[static_cast<std::size_t>(form)])
-            content.text_ids.push_back(reading.text_ids[i]);
-        else if (is_edited(reading.text_ids[i]))
+            content.text_ids.push_back(id);
+        else if (is_edited(id))
             throw DamagedPage(part_of_drawing);
     }
     if (cell) content.add(*cell, pdfobj::read_painting(page, content.text, fonts));
@@ -379,11 +304,11 @@ void EditedPage::change_text(std::size_t text, const pdfobj::TextChange& change)
 
 std::uint64_t EditedPage::add_text(std::size_t like, TextSide side,
                                    const pdfobj::TextChange& change) {
-    const std::uint64_t id = reading_.next_id + new_texts_++;
+    const std::uint64_t id = reading_.drawn.next_id + new_texts_++;
     changes_.add_text(side.text, {like, side.is_before, id, change});
     const auto [begin, last] = copies_.equal_range(like);
     for (auto copy = begin; copy != last; ++copy) {
-        const std::uint64_t copy_id = reading_.next_id + new_texts_++;
+        const std::uint64_t copy_id = reading_.drawn.next_id + new_texts_++;
         changes_.add_text(copy->second, {copy->second, side.is_before, copy_id, change});
     }
     return id;
@@ -409,7 +334,7 @@ void EditedPage::move_line(const pdf::TextBlock& block, std::size_t index, Point
 }
 
 std::size_t EditedPage::text_with_id(std::uint64_t id) const {
-    if (id % pdf::next_cell_id >= reading_.next_id)
+    if (id % pdf::next_cell_id >= reading_.drawn.next_id)
         throw AppError("That text was not found on the page.");
     const auto found = texts_.find(id);
     if (found == texts_.end()) throw AppError("That object is not editable text.");

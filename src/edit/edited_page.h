@@ -1,86 +1,18 @@
 #pragma once
 
-#include <optional>
-#include <set>
 #include <string>
-#include <string_view>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
 #include "base/app_error.h"
-#include "pdf/engine_document.h"
-#include "pdf/text/page_text_layout.h"
+#include "page_reading.h"
 #include "pdfobj/painting_changes.h"
 
 namespace orvan::edit {
 
-// The words of a page and of those around it. They tell whether the hyphen at the end of a line
-// only broke a word or belongs to it ("well-known"): a page holds nothing else about that.
-class NearbyWords {
-  public:
-    // Reads the pages around this one when it is first asked. Where the document is may not change
-    // until then.
-    NearbyWords(const pdf::PdfiumDocument& document, std::size_t page)
-        : document_(&document), page_(page) {}
-
-    // Whether a line's end broke a word: `text` is the line's last one, with the hyphen, and `next`
-    // what the next line begins with. Not where a part is a word of its own, where the whole
-    // stands elsewhere with the hyphen, or where the writer never lets words be broken.
-    bool is_broken(std::u32string_view text, std::u32string_view next);
-
-    // The same for lines of Korean, which need no hyphen.
-    bool is_one_word(std::u32string_view text, std::u32string_view next);
-
-    // The document says of a hyphen that it only breaks a word.
-    void expect_broken_words() { breaks_words_ = true; }
-
-  private:
-    struct Halves {
-        std::u32string first, second;
-    };
-    void read();
-    void add(const pdf::TextBlock& block, std::vector<Halves>& broken);
-    bool has(const std::u32string& word) const { return words_.contains(word); }
-    bool is_word(const Halves& halves) const;
-
-    const pdf::PdfiumDocument* document_;
-    std::size_t page_;
-    std::set<std::u32string> words_;  // in small letters; those with hyphens as well
-    bool breaks_words_ = false;
-};
-
 // Between a text and the lines around its cell, in points.
 inline constexpr double least_padding = 1;
-
-// A text that an edit begins in an empty cell.
-struct NewCell {
-    std::uint64_t id = 0;
-    std::uint64_t like = 0;  // whose looks it has
-    Point place{};           // on the page: there its first letter begins,
-    double part = 0;         // or this part of it is before that
-};
-
-// What PDFium tells about a page: its text objects in the order in which they are painted, and how
-// people read them.
-struct PageReading {
-    pdf::PageTextLayout blocks{};
-    std::vector<std::uint64_t> text_ids{};  // by which edits name them
-    std::vector<int> text_forms{};          // the innermost form around each, or -1
-    std::vector<int> forms{};               // for each the one around it, or -1
-    std::uint64_t next_id = 0;              // above those of all objects
-    NearbyWords words;
-    std::optional<NewCell> new_cell{};
-};
-PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
-
-// The same for many pages, which takes less time. Texts that a search has read before are not read
-// again. Engine thread only.
-std::vector<PageReading> read_pages(pdf::EngineDocument& document,
-                                    const std::vector<std::size_t>& pages);
-
-// What joining the texts of a paragraph put in front of this one, and what the document shows.
-std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run);
 
 // Where the text begins on the page.
 Point origin_of(const pdfobj::PaintedText& text);

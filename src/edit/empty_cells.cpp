@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <map>
 #include <tuple>
 #include <utility>
@@ -14,6 +13,7 @@
 #include "pdf/text/grid/drawn_shapes.h"
 #include "pdf/text/grid/table_grid.h"
 #include "pdf/text/page_inspection.h"
+#include "pdf/text/page_texts.h"
 #include "pdf/text/search/line_rects.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
@@ -144,8 +144,7 @@ pdf::PageTextLayout read_with_letter(const pdf::PdfiumDocument& document, std::s
         const SharedBytes bytes = pdf::read_objects(document).shared_bytes();
         pdf::EngineDocument copy(bytes, bytes, document.load_changed(bytes), {});
         const auto draw = [&](const pdfobj::Document& objects, const pdfobj::Document&) {
-            pdf::StandardFonts standard_fonts(copy.pdfium());
-            pdfobj::FontTable fonts(std::bind_front(&pdf::StandardFonts::width, &standard_fonts));
+            pdfobj::FontTable fonts(pdf::standard_widths(copy.pdfium()));
             EditedPage(objects, pdfobj::page_at(objects, page), reading, fonts, {}).write_content();
         };
         const pdf::AmendedDocument changed = pdf::amended_document(copy, failure, draw);
@@ -158,7 +157,7 @@ pdf::PageTextLayout read_with_letter(const pdf::PdfiumDocument& document, std::s
 }  // namespace
 
 std::string empty_cells(pdf::Engine& engine, const std::string& document_id, std::size_t page) {
-    const Bytes answer = engine.request_apart(
+    return engine.request_apart(
         pdf::RequestKind::ReadDocument, document_id, failure,
         [](pdf::EngineDocument& document, std::size_t index) {
             const pdfobj::Document objects = pdf::read_objects(document, failure);
@@ -166,12 +165,11 @@ std::string empty_cells(pdf::Engine& engine, const std::string& document_id, std
             json.begin_array();
             write_cells(json, document.pdfium().load_page(index),
                         pdfobj::displayed_visible_frame(pdfobj::page_at(objects, index)),
-                        read_page(document.pdfium(), index).blocks);
+                        pdf::own_page_text(document, index));
             json.end_array();
-            return to_bytes(json.text());
+            return json.text();
         },
         page);
-    return std::string(as_text(answer));
 }
 
 void begin_cell(const pdf::PdfiumDocument& document, std::size_t page, PageReading& reading,
@@ -187,7 +185,7 @@ void begin_cell(const pdf::PdfiumDocument& document, std::size_t page, PageReadi
         pdf::turned_for_reading(like.place.direction, false)
             .bounds(norm_rect_to_pdf(pdf::displayed_frame(document.load_page(page)), *edit.cell));
     reading.new_cell = begin_in(cell, like, reading.blocks);
-    reading.new_cell->id = reading.next_id++;
+    reading.new_cell->id = reading.drawn.next_id++;
     reading.blocks = read_with_letter(document, page, reading);
     pdf::TextRun& letter = find(reading.new_cell->id)->runs.front();
     letter.text.clear();

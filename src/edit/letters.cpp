@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/text_order.h"
+#include "pdf/text/page_model.h"
 #include "pdf/text/search/word_matching.h"
 
 namespace orvan::edit {
@@ -181,12 +182,6 @@ std::vector<DrawnLetter> letters_of(const std::vector<TextElement>& elements,
     return letters;
 }
 
-double middle_of(std::vector<double> values) {
-    const auto middle = values.begin() + (values.size() - 1) / 2;
-    std::ranges::nth_element(values, middle);
-    return *middle;
-}
-
 // What a gap between words measures where there is no letter for it, in ems.
 double blank_among(const std::vector<TextElement>& elements, const pdfobj::FontCodes& font) {
     std::vector<double> gaps;
@@ -195,7 +190,7 @@ double blank_among(const std::vector<TextElement>& elements, const pdfobj::FontC
         if (!element.is_letter && is_blank(element, font) && gap < widest_blank)
             gaps.push_back(gap);
     }
-    return gaps.empty() ? usual_blank : middle_of(std::move(gaps));
+    return gaps.empty() ? usual_blank : pdf::nth_of(gaps, (gaps.size() - 1) / 2);
 }
 
 // A blank is as wide as the words beside it ask for, or the cells: it stays with one of them.

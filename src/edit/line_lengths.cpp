@@ -280,8 +280,7 @@ std::size_t Typesetter::find_tab() const {
     for (const Blank& blank : blanks)
         widths.push_back(blank.width / std::max(blank.count, 1));
     if (widths.size() < 4) return 0;
-    std::ranges::nth_element(widths, widths.begin() + widths.size() / 2);
-    const double least = widest * widths[widths.size() / 2];
+    const double least = widest * pdf::nth_of(widths, widths.size() / 2);
     // Behind "4.1" or "Example 1".
     for (const std::size_t i : {1, 0}) {
         const Blank& blank = blanks[i];

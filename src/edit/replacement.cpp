@@ -192,7 +192,7 @@ TextEditResult replace_match(pdf::Engine& engine, const std::string& document_id
     engine.change_apart(
         pdf::RequestKind::ChangeContents, document_id,
         [&](pdf::EngineDocument& document) {
-            PageEdits page{place.page, read_page(document.pdfium(), place.page), {}};
+            PageEdits page{place.page, read_page(document, place.page), {}};
             page.edits.push_back(edit_for(page.reading.blocks, place, replacement));
             result = apply_only_edit(document, std::move(page), drawings);
         },

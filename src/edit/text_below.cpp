@@ -72,10 +72,10 @@ std::vector<double> follow_lines(const pdf::TextBlock& numbers, std::vector<doub
 
 // What makes way for changes of texts that run this way, and all that is drawn and lies there.
 // Lengths are those of the page turned for these texts; shifts are negative downwards.
-class MovedPage {
+class PageMover {
   public:
     // Throws AppError when the page has no room for them.
-    MovedPage(EditedPage& page, std::span<const BlockChange> changes, std::uint16_t direction)
+    PageMover(EditedPage& page, std::span<const BlockChange> changes, std::uint16_t direction)
         : page_(page),
           direction_(direction),
           from_page_(pdf::turned_for_reading(direction, false)),
@@ -308,8 +308,11 @@ class MovedPage {
         return nullptr;
     }
 
-    // Nothing for what stays where it is.
-    std::optional<Matrix> stretched(const Rect& place, double top, double bottom) const {
+    // It goes with the words of a changed text that it belongs to. Nothing for what stays.
+    std::optional<Matrix> way_of(const StandingShape& shape, const Change* own) const {
+        const Rect& place = shape.place;
+        const double top = own ? shift_of(*own) : shape.top_shift;
+        const double bottom = own ? top : shape.bottom_shift;
         const double height = place.height() + top - bottom;
         if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();
@@ -335,40 +338,29 @@ class MovedPage {
     void move_shapes() {
         const pdfobj::PagePainting& painting = page_.painting();
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
-            const StandingShape& shape = page_now_.shapes[i];
             const Change* own = change_with(&BlockMarks::shapes, i);
-            const double top = own ? shift_of(*own) : shape.top_shift;
-            if (const auto place = stretched(shape.place, top, own ? top : shape.bottom_shift))
-                page_.place_shape(i, {*place});
+            if (const auto way = way_of(page_now_.shapes[i], own)) page_.place_shape(i, {*way});
         }
         for (std::size_t i = 0; i < painting.clips.size(); ++i) {
             const Change* own = change_with(&BlockMarks::clips, i);
-            const auto [place, top, bottom] = clip_shifts(i);
-            const double with_own = own ? shift_of(*own) : 0;
-            if (const auto now = stretched(place, own ? with_own : top, own ? with_own : bottom))
-                page_.place_clip(i, *now);
+            if (const auto way = way_of(standing_clip(i), own)) page_.place_clip(i, *way);
         }
     }
 
-    struct MovedClip {
-        Rect place{};
-        double top = 0;
-        double bottom = 0;
-    };
     // It goes with the picture that it crops, and cuts off none of the texts that it holds.
-    MovedClip clip_shifts(std::size_t index) const {
+    StandingShape standing_clip(std::size_t index) const {
         const pdfobj::PagePainting& painting = page_.painting();
         const pdfobj::PaintedShape& clip = painting.clips[index];
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
             const StandingShape& shape = page_now_.shapes[i];
             if (shape.is_whole && painting.shapes[i].former_clip == static_cast<int>(index))
-                return {shape.place, shape.top_shift, shape.bottom_shift};
+                return shape;
         }
         // It may have a hole for words in their line.
         const bool is_form = !clip.cuts_texts && clip.seen != Rect();
         const Rect place = from_page_.bounds(is_form ? clip.seen : clip.bounds);
         const double x = middle_of(place).x;
-        MovedClip moved{place, shift_at({x, place.top}), shift_at({x, place.bottom})};
+        StandingShape moved{place, shift_at({x, place.top}), shift_at({x, place.bottom})};
         if (!clip.cuts_texts) return moved;
         const auto holds = [&](const StandingLine& line) {
             return !line.is_new && is_on(middle_of(line.place), place);
@@ -382,10 +374,10 @@ class MovedPage {
                 new_end = std::min(new_end, line.now().bottom);
             if (line.is_gone || !holds(line)) continue;
             end = std::min(end, line.place.bottom);
-            moved.top = std::max(moved.top, line.shift);
-            moved.bottom = std::min(moved.bottom, line.shift);
+            moved.top_shift = std::max(moved.top_shift, line.shift);
+            moved.bottom_shift = std::min(moved.bottom_shift, line.shift);
         }
-        moved.bottom = std::min(moved.bottom, new_end - end);
+        moved.bottom_shift = std::min(moved.bottom_shift, new_end - end);
         return moved;
     }
 
@@ -443,7 +435,7 @@ void check_room(EditedPage& page, std::span<const BlockChange> changes) {
     const BlockChange& last = changes.back();
     const pdf::TextBlock* text = text_of(page, last);
     if (text && last.last_line() < last.old_block.lines.back().baseline)
-        MovedPage(page, changes, text->place.direction);
+        PageMover(page, changes, text->place.direction);
 }
 
 void make_way(EditedPage& page, std::span<const BlockChange> changes) {
@@ -451,13 +443,13 @@ void make_way(EditedPage& page, std::span<const BlockChange> changes) {
     for (const BlockChange& change : changes) {
         const pdf::TextBlock* text = text_of(page, change);
         if (text && directions.insert(text->place.direction).second)
-            MovedPage(page, changes, text->place.direction).move();
+            PageMover(page, changes, text->place.direction).move();
     }
 }
 
 MadeWay find_way(EditedPage& page, const BlockChange& change) {
     const pdf::TextBlock* text = text_of(page, change);
-    return text ? MovedPage(page, {&change, 1}, text->place.direction).way_made() : MadeWay();
+    return text ? PageMover(page, {&change, 1}, text->place.direction).way_made() : MadeWay();
 }
 
 }  // namespace orvan::edit

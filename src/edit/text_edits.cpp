@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <deque>
-#include <functional>
 #include <set>
 
 #include "base/app_error.h"
@@ -158,7 +157,7 @@ std::pair<std::size_t, const pdf::TextBlock*> EditedDocument::find_rest(
     const std::size_t next = std::ranges::find(pages_, number, &PageEdits::page) - pages_.begin();
     if (next == pages_.size()) {
         if (std::cmp_greater_equal(number, document_.pdfium().page_count())) return {};
-        pages_.push_back({number, read_page(document_.pdfium(), number), {}});
+        pages_.push_back({number, read_page(document_, number), {}});
         outcomes_.emplace_back();
     }
     return {next, rest_on_next_page(pages_[next].reading.blocks, block)};
@@ -206,8 +205,7 @@ void EditedDocument::forget_handed_words() {
 pdf::NewContents EditedDocument::write() {
     const auto edit = [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
         is_amending_ = &objects != &before;
-        pdf::StandardFonts standard_fonts(document_.pdfium());
-        pdfobj::FontTable fonts(std::bind_front(&pdf::StandardFonts::width, &standard_fonts));
+        pdfobj::FontTable fonts(pdf::standard_widths(document_.pdfium()));
         EditFonts edit_fonts(objects, fonts, letters_of(pages_));
         objects_ = pdfobj::read_pages(objects);
         const pdf::RedactionMarks& known = document_.redaction_marks();
@@ -303,16 +301,11 @@ std::vector<std::string> EditedDocument::read_back(const pdf::PdfiumDocument& ch
 
 void EditedDocument::check_texts(const pdf::NewContents& contents) {
     const pdf::PdfiumDocument changed = document_.load(contents);
-    const std::vector<Bytes> answers =
-        pdf::read_apart(pages_.size(), edit_failure, [&](std::size_t page) {
-            Bytes answer;
-            pack(answer, read_back(changed, page));
-            return answer;
-        });
-    for (std::size_t page = 0; page < answers.size(); ++page) {
-        const auto reasons = Unpacker(answers[page]).take<std::vector<std::string>>();
-        for (std::size_t edit = 0; edit < reasons.size(); ++edit) {
-            if (!reasons[edit].empty()) refuse(page, edit, reasons[edit]);
+    const auto reasons = pdf::read_apart(
+        pages_.size(), edit_failure, [&](std::size_t page) { return read_back(changed, page); });
+    for (std::size_t page = 0; page < reasons.size(); ++page) {
+        for (std::size_t edit = 0; edit < reasons[page].size(); ++edit) {
+            if (!reasons[page][edit].empty()) refuse(page, edit, reasons[page][edit]);
         }
     }
 }
@@ -353,7 +346,7 @@ TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page,
 
 TextEditResult apply_text_edit(pdf::EngineDocument& document, std::size_t page,
                                const TextEdit& edit, std::vector<HeldDrawing>& drawings) {
-    PageEdits edits{page, read_page(document.pdfium(), page), {edit}};
+    PageEdits edits{page, read_page(document, page), {edit}};
     begin_cell(document.pdfium(), page, edits.reading, edits.edits[0]);
     const std::uint64_t id = edits.edits[0].block_id;
     TextEditResult result = apply_only_edit(document, std::move(edits), drawings);

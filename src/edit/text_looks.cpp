@@ -1,3 +1,5 @@
+#include "text_looks.h"
+
 #include <unicode/uchar.h>
 
 #include <algorithm>
@@ -14,7 +16,6 @@
 #include "pdfobj/carried_font.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
-#include "typesetting.h"
 
 namespace orvan::edit {
 

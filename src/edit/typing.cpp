@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <functional>
 #include <iterator>
 #include <map>
 #include <nlohmann/json.hpp>
@@ -36,9 +35,8 @@ constexpr const char* failure = "Could not inspect page text.";
 struct TypedPage {
     TypedPage(pdf::EngineDocument& document, std::size_t index, TextEdit asked)
         : objects(pdf::read_objects(document, failure)),
-          standard_fonts(document.pdfium()),
-          table(std::bind_front(&pdf::StandardFonts::width, &standard_fonts)),
-          reading(read_page(document.pdfium(), index)),
+          table(pdf::standard_widths(document.pdfium())),
+          reading(read_page(document, index)),
           edit(in_cell(document.pdfium(), index, std::move(asked))),
           page(objects, pdfobj::page_at(objects, index), reading, table, block_object_ids(edit)),
           fonts(objects, table, all_new_text(edit)) {}
@@ -49,7 +47,6 @@ struct TypedPage {
     }
 
     const pdfobj::Document objects;
-    pdf::StandardFonts standard_fonts;
     pdfobj::FontTable table;
     PageReading reading;
     const TextEdit edit;
@@ -322,7 +319,7 @@ std::string set_lines(const pdf::PdfiumDocument& document, std::size_t index, Ty
 std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, std::size_t page,
                          const std::vector<std::uint64_t>& object_ids) {
     if (object_ids.empty()) throw AppError("That text was not found on the page.");
-    const Bytes answer = engine.request_apart(
+    return engine.request_apart(
         pdf::RequestKind::ReadDocument, document_id, failure,
         [](pdf::EngineDocument& document, std::size_t index, std::vector<std::uint64_t> ids) {
             TypedPage typed(document, index, {ids.at(0), ids});
@@ -331,24 +328,22 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
             describe_fonts(json, document.pdfium().load_page(index), typed.page, ids);
             describe_lines(json, typed.page, typed.edit);
             json.end_object();
-            return to_bytes(json.text());
+            return json.text();
         },
         page, object_ids);
-    return std::string(as_text(answer));
 }
 
 std::string typed_lines(pdf::Engine& engine, const std::string& document_id, std::size_t page,
                         const std::string& asked) {
-    const Bytes answer = engine.request_apart(
+    return engine.request_apart(
         pdf::RequestKind::ReadDocument, document_id, failure,
         [](pdf::EngineDocument& document, std::size_t index, std::string text) {
             const nlohmann::json edit = nlohmann::json::parse(text);
             TypedPage typed(document, index, read_text_edit(edit));
             const bool is_written = edit.value("isWritten", false);
-            return to_bytes(set_lines(document.pdfium(), index, typed, is_written));
+            return set_lines(document.pdfium(), index, typed, is_written);
         },
         page, asked);
-    return std::string(as_text(answer));
 }
 
 }  // namespace orvan::edit

@@ -113,11 +113,8 @@ void correct_words(pdf::EngineDocument& document, const std::vector<Correction>&
         }
         by_page[correction.page].push_back(&correction);
     }
-    pdf::StandardFonts standard_fonts(document.pdfium());
     pdf::edit_objects(document, failure, [&](const pdfobj::Document& objects) {
-        pdfobj::FontTable fonts([&](const std::string& font, char32_t letter) {
-            return standard_fonts.width(font, letter);
-        });
+        pdfobj::FontTable fonts(pdf::standard_widths(document.pdfium()));
         Corrector corrector(objects, corrections, fonts);
         for (const auto& [page, wanted] : by_page)
             corrector.correct_page(pdfobj::page_at(objects, page), wanted);

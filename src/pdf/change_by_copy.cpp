@@ -47,10 +47,9 @@ Bytes make_change(EngineDocument& document, const std::function<Bytes(EngineDocu
     const std::uint64_t version = document.version();
     Bytes answer;
     run_as_change(document, [&] { answer = work(document); });
-    Bytes made;
-    pack(made, answer);
-    pack(made, document.version() != version);
-    if (document.version() == version) return made;
+    const bool has_changed = document.version() != version;
+    Bytes made = packed(answer, has_changed);
+    if (!has_changed) return made;
     pack(made, knowledge_of(document));
     // Much of a document often stays as it is. The rest goes last, where it need not be copied.
     const SharedBytes after = document.snapshot(writing_failure);

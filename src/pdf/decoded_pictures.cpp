@@ -86,11 +86,7 @@ std::optional<Image> decode(Bytes page_with_picture) {
 std::optional<Image> decode_apart(const std::function<Bytes()>& page) {
     MainProcess::must_not_be_here();
     if (FPDF_LoadMemDocument64 == nullptr) return std::nullopt;  // there is no PDFium
-    const auto serve = [&](ByteView) {
-        Bytes answer;
-        pack(answer, decode(page()));
-        return answer;
-    };
+    const auto serve = [&](ByteView) { return packed(decode(page())); };
     try {
         const std::optional<Bytes> answer = ForkedServer(serve).ask({}, longest_decoding);
         return answer ? Unpacker(*answer).take<std::optional<Image>>() : std::nullopt;

@@ -77,10 +77,17 @@ using PageWork = Result (*)(EngineDocument& document, Arguments... arguments);
 // Bytes are an answer as they are.
 template <typename Result>
 Bytes packed_answer(Result result) {
-    if constexpr (std::is_same_v<Result, Bytes>) return result;
-    Bytes packed;
-    pack(packed, result);
-    return packed;
+    if constexpr (std::is_same_v<Result, Bytes>)
+        return result;
+    else
+        return packed(result);
+}
+template <typename Result>
+Result unpacked_answer(Bytes answer) {
+    if constexpr (std::is_same_v<Result, Bytes>)
+        return answer;
+    else
+        return Unpacker(answer).take<Result>();
 }
 
 template <typename Result, typename... Arguments>
@@ -97,11 +104,8 @@ template <typename Result, typename... Arguments>
 Bytes page_request(PageWork<Result, Arguments...> work,
                    const std::type_identity_t<Arguments>&... arguments) {
     const PageCall call = call_page_work<Result, Arguments...>;
-    Bytes request;
-    pack(request, reinterpret_cast<std::uintptr_t>(call));
-    pack(request, reinterpret_cast<std::uintptr_t>(work));
-    (pack(request, arguments), ...);
-    return request;
+    return packed(reinterpret_cast<std::uintptr_t>(call), reinterpret_cast<std::uintptr_t>(work),
+                  arguments...);
 }
 
 }  // namespace orvan::pdf

@@ -112,9 +112,7 @@ class Engine {
             kind, document_id,
             [&](EngineDocument& document) {
                 work(document);
-                Bytes packed;
-                (pack(packed, outputs), ...);
-                return packed;
+                return packed(outputs...);
             },
             answer);
         [[maybe_unused]] Unpacker values(answer);
@@ -142,12 +140,8 @@ class Engine {
         using Result = std::invoke_result_t<Work, EngineDocument&, Arguments...>;
         static_assert(
             requires { +work; }, "a copy cannot see what a lambda captures");
-        Bytes answer =
-            ask_copy(kind, document_id, failure, page_request(+work, arguments...), longest);
-        if constexpr (std::is_same_v<Result, Bytes>)
-            return answer;
-        else
-            return Unpacker(answer).take<Result>();
+        return unpacked_answer<Result>(
+            ask_copy(kind, document_id, failure, page_request(+work, arguments...), longest));
     }
 
     // The same for what reads them like change_soon().
@@ -167,9 +161,7 @@ class Engine {
     void work_apart(const FileWork& file, const Work& work, Outputs&... outputs) {
         const Bytes answer = work_by_copy(file, [&] {
             work();
-            Bytes packed;
-            (pack(packed, outputs), ...);
-            return packed;
+            return packed(outputs...);
         });
         [[maybe_unused]] Unpacker values(answer);
         ((outputs = values.take<Outputs>()), ...);

@@ -34,11 +34,11 @@ void add(pdfobj::ChangedObjects& changes, const pdfobj::ChangedObjects& more) {
 }  // namespace
 
 SharedBytes EngineDocument::write(const PdfiumDocument& document, const char* failure) const {
-    std::optional<Bytes> bytes = write_pdfium_document(
+    SharedBytes bytes = write_pdfium_document(
         document.get(), facts_.protection ? FPDF_REMOVE_SECURITY : FPDF_KEEP_SECURITY,
         file_->size());
     if (!bytes) throw AppError(failure);
-    return share(std::move(*bytes));
+    return bytes;
 }
 
 SharedBytes EngineDocument::written_by_pdfium(const char* failure) {

@@ -20,23 +20,6 @@ struct Answer {
     FileStructure structure;
 };
 
-Bytes packed(const Answer& answer) {
-    Bytes bytes;
-    pack(bytes, answer.refusal);
-    pack(bytes, answer.structure.stated_pages);
-    pack(bytes, answer.structure.pages);
-    return bytes;
-}
-
-Answer unpacked(ByteView bytes) {
-    Unpacker values(bytes);
-    Answer answer;
-    answer.refusal = values.take<std::optional<AppError::Kind>>();
-    answer.structure.stated_pages = values.take<int>();
-    answer.structure.pages = values.take<std::vector<PageSize>>();
-    return answer;
-}
-
 Answer read(const SharedBytes& file, const std::optional<std::string>& password) {
     try {
         const PdfiumDocument document = PdfiumDocument::load(file, password);
@@ -64,7 +47,7 @@ std::optional<FileStructure> read_structure(Engine& engine, const SharedBytes& f
         if (error.kind() == ProcessError::Spawn) throw AppError(error.what());
     }
     if (!bytes) return std::nullopt;
-    Answer answer = unpacked(*bytes);
+    auto answer = Unpacker(*bytes).take<Answer>();
     if (!answer.refusal) return std::move(answer.structure);
     if (*answer.refusal != AppError::InvalidPdf) throw AppError(*answer.refusal);
     return std::nullopt;

@@ -75,10 +75,10 @@ pdfobj::Document read_objects(const PdfiumDocument& document) {
     } catch (const pdfobj::PdfError& error) {
         if (error.kind() != pdfobj::PdfError::Kind::PasswordNeeded) throw;
     }
-    std::optional<Bytes> clear =
+    const SharedBytes clear =
         write_pdfium_document(document.get(), FPDF_REMOVE_SECURITY, bytes->size());
     if (!clear) throw pdfobj::PdfError(pdfobj::PdfError::Kind::Unsupported, "encrypted");
-    return pdfobj::Document::open(share(std::move(*clear)));
+    return pdfobj::Document::open(clear);
 }
 
 pdfobj::Document objects_to_edit(EngineDocument& document, const char* failure) {

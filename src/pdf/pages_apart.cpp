@@ -29,15 +29,13 @@ std::vector<Bytes> read_here(std::size_t first, std::size_t end,
 
 }  // namespace
 
-std::vector<Bytes> read_apart(std::size_t count, const char* failure,
-                              const std::function<Bytes(std::size_t)>& read) {
+std::vector<Bytes> ask_apart(std::size_t count, const char* failure,
+                             const std::function<Bytes(std::size_t)>& read) {
     if (count <= few_pages) return read_here(0, count, read);
     const std::size_t parts = (count + pages_at_once - 1) / pages_at_once;
     const auto serve = [&](ByteView request) {
         const std::size_t first = Unpacker(request).take<std::size_t>() * pages_at_once;
-        Bytes answer;
-        pack(answer, read_here(first, std::min(first + pages_at_once, count), read));
-        return answer;
+        return packed(read_here(first, std::min(first + pages_at_once, count), read));
     };
     try {
         const auto new_copy = [&] {
@@ -48,10 +46,8 @@ std::vector<Bytes> read_apart(std::size_t count, const char* failure,
             copies.push_back(new_copy());
         std::vector<Bytes> answers(count);
         run_parallel(parts, [&](std::size_t part, std::size_t worker) {
-            Bytes request;
-            pack(request, part);
             std::optional<Bytes> answer;
-            while (!(answer = copies[worker]->ask(request, time_for_pages)))
+            while (!(answer = copies[worker]->ask(packed(part), time_for_pages)))
                 copies[worker] = new_copy();
             auto pages = Unpacker(*answer).take<std::vector<Bytes>>();
             if (pages.size() != std::min(pages_at_once, count - part * pages_at_once)) {

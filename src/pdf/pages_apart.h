@@ -10,12 +10,22 @@
 
 namespace orvan::pdf {
 
+std::vector<Bytes> ask_apart(std::size_t count, const char* failure,
+                             const std::function<Bytes(std::size_t index)>& read);
+
 // For a change that a copy of the process makes (see Engine::change_apart) and that has to read
 // many pages: further copies do it side by side. `read` is called for every index below `count` and
-// sees everything as it is now; only its answers come back, in order. Throws AppError, with
-// `failure` when a copy crashes or finds no end.
-std::vector<Bytes> read_apart(std::size_t count, const char* failure,
-                              const std::function<Bytes(std::size_t index)>& read);
+// sees everything as it is now; only its answers come back, in order: whatever pack() can pack.
+// Throws AppError, with `failure` when a copy crashes or finds no end.
+template <typename Read>
+auto read_apart(std::size_t count, const char* failure, const Read& read) {
+    using Result = std::invoke_result_t<Read, std::size_t>;
+    std::vector<Result> results;
+    for (Bytes& answer :
+         ask_apart(count, failure, [&](std::size_t index) { return packed_answer(read(index)); }))
+        results.push_back(unpacked_answer<Result>(std::move(answer)));
+    return results;
+}
 
 std::vector<std::size_t> all_pages(Engine& engine, RequestKind kind,
                                    const std::string& document_id);

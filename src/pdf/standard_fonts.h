@@ -1,32 +1,13 @@
 #pragma once
 
-#include <map>
-#include <memory>
-#include <string>
-
 #include "pdfium_document.h"
-#include "pdfobj/fonts/font_face.h"
+#include "pdfobj/fonts/font_codes.h"
 
 namespace orvan::pdf {
 
-// The fonts that every viewer brings along, such as Helvetica: documents need not tell how wide
-// their letters are. Engine thread only.
-class StandardFonts {
-  public:
-    explicit StandardFonts(const PdfiumDocument& document) : document_(document) {}
-
-    // In ems. Half an em for a font that is none of these.
-    double width(const std::string& font, char32_t character);
-
-  private:
-    struct Font {
-        Bytes program;
-        std::unique_ptr<pdfobj::FontFace> face;
-    };
-    Font load(const std::string& name) const;
-
-    const PdfiumDocument& document_;
-    std::map<std::string, Font> fonts_;
-};
+// How wide letters are in the fonts that every viewer brings along, such as Helvetica: documents
+// need not tell. In ems; half an em for a font that is none of these. For as long as the document
+// is open, and on the engine thread only.
+pdfobj::StandardWidth standard_widths(const PdfiumDocument& document);
 
 }  // namespace orvan::pdf

@@ -21,9 +21,7 @@ std::optional<Record> receive_record(int socket) {
 
 template <typename Record>
 void send_record(int socket, const Record& record) {
-    Bytes message;
-    pack(message, record);
-    send_message(socket, message);
+    send_message(socket, packed(record));
 }
 
 }  // namespace orvan::scan

@@ -38,9 +38,7 @@ int list_scanners() {
         if (!is_scanner(device)) continue;
         scanners.push_back({device.name, std::string(device.vendor) + " " + device.model});
     }
-    Bytes packed;
-    pack(packed, scanners);
-    output.write_all(packed);
+    output.write_all(packed(scanners));
     return 0;
 }
 

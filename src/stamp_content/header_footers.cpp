@@ -117,22 +117,11 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
     writer.finish();
 }
 
-// Calls `use` with a table for the fonts of a document.
-template <typename Use>
-void with_fonts(pdf::EngineDocument& document, Use use) {
-    pdf::StandardFonts standard_fonts(document.pdfium());
-    pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
-        return standard_fonts.width(font, character);
-    });
-    use(fonts);
-}
-
 void remove_texts(pdf::EngineDocument& document, const pdfobj::Document& objects,
                   const std::vector<HeaderFooterEntry>& entries) {
     try {
-        with_fonts(document, [&](pdfobj::FontTable& fonts) {
-            remove_header_footer_texts(objects, fonts, entries);
-        });
+        pdfobj::FontTable fonts(pdf::standard_widths(document.pdfium()));
+        remove_header_footer_texts(objects, fonts, entries);
     } catch (const pdfobj::PdfError&) {
         throw AppError("Could not remove a header/footer object.");
     }
@@ -159,20 +148,19 @@ std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document
     const auto objects = pdf::read_objects(document, "Could not read the document.");
     auto entries = read_header_footer_manifest(objects).value_or(HeaderFooterManifest()).entries;
     const auto marked = pages_with_marked_texts(objects, entries);
-    with_fonts(document, [&](pdfobj::FontTable& fonts) {
-        for (HeaderFooterEntry& entry : entries) {
-            const auto found = marked.find(entry.id);
-            const bool is_marked = found != marked.end();
-            const std::vector<std::uint16_t> pages =
-                is_marked ? found->second : pages_with_unmarked_texts(objects, fonts, entry);
-            // As they were given, when they are still the same.
-            const std::set<std::uint16_t> before(entry.spec.pages.begin(), entry.spec.pages.end());
-            if (!std::ranges::equal(before, pages)) entry.spec.pages = pages;
-            if (!is_marked) continue;
-            take_standing_texts(objects, fonts, entry);
-            if (as_on_pages) entry.on_pages = read_on_pages(objects, fonts, entry);
-        }
-    });
+    pdfobj::FontTable fonts(pdf::standard_widths(document.pdfium()));
+    for (HeaderFooterEntry& entry : entries) {
+        const auto found = marked.find(entry.id);
+        const bool is_marked = found != marked.end();
+        const std::vector<std::uint16_t> pages =
+            is_marked ? found->second : pages_with_unmarked_texts(objects, fonts, entry);
+        // As they were given, when they are still the same.
+        const std::set<std::uint16_t> before(entry.spec.pages.begin(), entry.spec.pages.end());
+        if (!std::ranges::equal(before, pages)) entry.spec.pages = pages;
+        if (!is_marked) continue;
+        take_standing_texts(objects, fonts, entry);
+        if (as_on_pages) entry.on_pages = read_on_pages(objects, fonts, entry);
+    }
     return entries;
 }
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/unicode.h"
-#include "edit/typesetting.h"
+#include "edit/line_breaking.h"
 
 namespace orvan::edit {
 namespace {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "edit/typesetting.h"
+#include "edit/line_breaking.h"
 #include "pdf/pdfium.h"
 #include "support/pdf_builder.h"
 
@@ -37,9 +37,10 @@ TEST(LineBreaking, LinesAreJoinedAsTheyAreRead) {
                                        {U"well-", U"Known", U"well-Known"},
                                        {U"\u65E5\u672C", U"\u8A9E", U"\u65E5\u672C\u8A9E"}};
     ASSERT_TRUE(pdf::bind_pdfium());
-    const auto document = pdf::PdfiumDocument::load(std::make_shared<const Bytes>(
-        build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"})));
+    const SharedBytes file =
+        share(build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"}));
+    pdf::EngineDocument document(file, file, pdf::PdfiumDocument::load(file), {});
     NearbyWords words(document, 0);
     for (const auto& [first, second, whole] : cases) {
         NewLine line = line_of(first);

@@ -1,23 +1,17 @@
 #include "cff_writing.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "font_file.h"
+#include "glyph_outline.h"
 
 namespace orvan::fonts {
 
-static int pen_units(double value) {
-    return static_cast<int>(std::lround(std::clamp(value, -16000.0, 16000.0)));
-}
-
 void CffPen::number(double value) {
-    write(pen_units(value));
+    write(whole_units(value));
 }
 
 void CffPen::go_to(Point to) {
-    const int x = pen_units(to.x);
-    const int y = pen_units(to.y);
+    const int x = whole_units(to.x);
+    const int y = whole_units(to.y);
     write(x - x_);
     write(y - y_);
     x_ = x;

@@ -51,15 +51,15 @@ void GlyphOutline::cubic_to(double x1, double y1, double x2, double y2, double x
     }
 }
 
+int whole_units(double value) {
+    return static_cast<int>(std::lround(std::clamp(value, -16000.0, 16000.0)));
+}
+
 namespace {
 
 struct Box {
     int left = 0, bottom = 0, right = 0, top = 0;
 };
-
-int rounded(double value) {
-    return static_cast<int>(std::lround(std::clamp(value, -16000.0, 16000.0)));
-}
 
 struct GridPoint {
     int x = 0, y = 0;
@@ -80,7 +80,8 @@ std::vector<GridPoint> on_grid(const GlyphOutline::Contour& contour) {
     };
     std::vector<GridPoint> points;
     for (std::size_t i = 0; i < contour.size(); ++i) {
-        const GridPoint next{rounded(contour[i].x), rounded(contour[i].y), contour[i].is_control};
+        const GridPoint next{whole_units(contour[i].x), whole_units(contour[i].y),
+                             contour[i].is_control};
         if (!is_implied(i) && (points.empty() || next != points.back())) points.push_back(next);
     }
     while (points.size() > 1 && points.back() == points.front())
@@ -211,7 +212,7 @@ std::map<std::string_view, Bytes> make_true_type(const Metrics& metrics,
     std::map<std::string_view, Bytes> tables;
     int widest = 0;
     for (const DrawnGlyph& glyph : glyphs) {
-        const int advance = std::max(rounded(glyph.advance), 0);
+        const int advance = std::max(whole_units(glyph.advance), 0);
         widest = std::max(widest, advance);
         const Bytes drawn = draw(glyph.outline, limits);
         append_u32(tables["loca"], tables["glyf"].size());

@@ -32,6 +32,9 @@ class GlyphOutline {
     std::vector<Contour> contours_;
 };
 
+// Font programs count in whole units, and no further than this.
+int whole_units(double value);
+
 struct DrawnGlyph {
     double advance = 0;  // font units
     GlyphOutline outline;

@@ -66,10 +66,10 @@ SharedBytes without_the_past(Engine& engine, const SharedBytes& contents) {
     if (SharedBytes whole = written_anew(contents)) return whole;
     return engine.request_table([&](DocumentTable&) {
         const PdfiumDocument document = PdfiumDocument::load(contents);
-        std::optional<Bytes> whole =
+        SharedBytes whole =
             write_pdfium_document(document.get(), FPDF_KEEP_SECURITY, contents->size());
         if (!whole) throw AppError(saving_failure);
-        return share(std::move(*whole));
+        return whole;
     });
 }
 

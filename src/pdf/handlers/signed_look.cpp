@@ -101,13 +101,13 @@ bool hides_something(Engine& engine, const std::string& document_id,
     std::atomic<bool> is_found = false;
     run_parallel(pages.size(), [&](std::size_t i, std::size_t) {
         if (is_found) return;
-        const Bytes answer = engine.request_apart(
+        const bool hides = engine.request_apart(
             RequestKind::RenderPage, document_id, "Failed to render this page.",
             [](EngineDocument& document, std::size_t index, float pixels_per_point) {
-                return Bytes{hides_something(document, index, pixels_per_point)};
+                return hides_something(document, index, pixels_per_point);
             },
             pages[i], scale);
-        if (answer.front() != 0) is_found = true;
+        if (hides) is_found = true;
     });
     return is_found;
 }

@@ -88,8 +88,7 @@ class Comparison {
     std::optional<std::vector<morvel::PageHarm>> ask(std::unique_ptr<ForkedServer>& copy,
                                                      const Part& pages,
                                                      std::chrono::seconds time_limit) {
-        Bytes request;
-        pack(request, pages);
+        const Bytes request = packed(pages);
         try {
             std::optional<Bytes> answer;
             while (!answer) {
@@ -113,9 +112,7 @@ class Comparison {
                     for (const auto& page :
                          Unpacker(request).take<std::vector<morvel::DrawnPage>>())
                         std::ranges::move(pages->compare(page), std::back_inserter(harms));
-                    Bytes answer;
-                    pack(answer, harms);
-                    return answer;
+                    return packed(harms);
                 },
                 DocumentCopies::memory_limit(states_.file->size()));
         });

@@ -9,8 +9,6 @@
 #include "page_text_cache.h"
 #include "pdf/object_edit.h"
 
-namespace orvan {}  // namespace orvan
-
 namespace orvan::pdf {
 
 namespace {
@@ -44,16 +42,18 @@ Source find_source(Engine& engine, RequestKind kind, const std::string& document
 
 // What is packed of a page: its own text, and all that people read on it where that is more.
 Bytes pack_texts(const PageTextLayout& own, std::vector<AnnotationText> annotations) {
-    Bytes packed;
-    pack(packed, pack_layout(own));
-    pack(packed, annotations.empty()
-                     ? Bytes()
-                     : pack_layout(with_annotation_texts(own, std::move(annotations))));
-    return packed;
+    return packed(pack_layout(own), annotations.empty() ? Bytes()
+                                                        : pack_layout(with_annotation_texts(
+                                                              own, std::move(annotations))));
 }
 
+struct ReadPages {
+    std::uint64_t version = 0;
+    std::vector<SharedBytes> texts;
+};
+
 // In a copy of the process.
-Bytes read_pages(EngineDocument& document, std::size_t first, std::size_t end) {
+ReadPages read_pages(EngineDocument& document, std::size_t first, std::size_t end) {
     // PDFium lets go of fonts with the last page that needs them, and loading them takes as long as
     // reading: one page stays open for the others.
     const Page keeps_fonts = document.pdfium().load_page(first);
@@ -70,13 +70,10 @@ Bytes read_pages(EngineDocument& document, std::size_t first, std::size_t end) {
                  read_objects(document, inspection_failure), first_annotated, end, CharBoxes::Ink))
             annotations[text.page - first].push_back(std::move(text));
     }
-    std::vector<Bytes> texts;
+    ReadPages read{document.version(), {}};
     for (std::size_t i = 0; i < own.size(); ++i)
-        texts.push_back(pack_texts(own[i], std::move(annotations[i])));
-    Bytes answer;
-    pack(answer, document.version());
-    pack(answer, texts);
-    return answer;
+        read.texts.push_back(share(pack_texts(own[i], std::move(annotations[i]))));
+    return read;
 }
 
 // Throws HasChanged when the document is no longer in that state.
@@ -88,17 +85,13 @@ std::vector<SharedBytes> find_pages(const Source& source, std::size_t first, std
     }
     if (std::ranges::find(texts, nullptr) == texts.end()) return texts;
 
-    const Bytes answer = source.engine.request_apart(source.kind, source.document_id,
-                                                     inspection_failure, read_pages, first, end);
-    Unpacker values(answer);
-    if (values.take<std::uint64_t>() != source.version) throw HasChanged();
-    texts.clear();
-    for (Bytes& text : values.take<std::vector<Bytes>>()) {
-        texts.push_back(share(std::move(text)));
-        source.cache->keep(source.version, first + texts.size() - 1, texts.back());
-    }
-    if (texts.size() != end - first) throw AppError(inspection_failure);
-    return texts;
+    ReadPages read = source.engine.request_apart(source.kind, source.document_id,
+                                                 inspection_failure, read_pages, first, end);
+    if (read.version != source.version) throw HasChanged();
+    if (read.texts.size() != end - first) throw AppError(inspection_failure);
+    for (std::size_t i = 0; i < read.texts.size(); ++i)
+        source.cache->keep(source.version, first + i, read.texts[i]);
+    return std::move(read.texts);
 }
 
 // Again as long as the document changes under the hands.
@@ -114,6 +107,11 @@ auto with_source(Engine& engine, RequestKind kind, const std::string& document_i
 }
 
 }  // namespace
+
+PageTextLayout own_page_text(EngineDocument& document, std::size_t page) {
+    const SharedBytes known = document.page_texts()->find(document.version(), page);
+    return known ? unpack_texts(*known, Texts::OfPage) : inspect_page_text(document.pdfium(), page);
+}
 
 PageTextLayout unpack_texts(ByteView packed, Texts wanted) {
     Unpacker values(packed);
@@ -138,15 +136,12 @@ std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
         texts.insert(texts.end(), block.object_ids.begin(), block.object_ids.end());
     }
     std::ranges::sort(texts);
-    const Bytes answer = engine.request_apart(
+    return engine.request_apart(
         kind, document_id, inspection_failure,
         [](EngineDocument& document, std::size_t index, std::vector<std::uint64_t> object_ids) {
-            Bytes packed;
-            pack(packed, read_text_fonts(document.pdfium().load_page(index), object_ids));
-            return packed;
+            return read_text_fonts(document.pdfium().load_page(index), object_ids);
         },
         page, texts);
-    return Unpacker(answer).take<std::vector<TextFont>>();
 }
 
 void visit_page_texts(Engine& engine, RequestKind kind, const std::string& document_id,

@@ -11,7 +11,8 @@
 namespace orvan::pdf {
 
 // The texts of an open document's pages, read by copies of the process, side by side, and kept
-// until the document changes. Not to be called on the engine thread. All throw AppError.
+// until the document changes. Not to be called on the engine thread,
+// unless they take the document itself. All throw AppError.
 
 // The page's own text can be edited. People also read what was filled in and typed onto it: see
 // annotation_texts.h.
@@ -19,6 +20,9 @@ enum class Texts { OfPage, AllSeen };
 
 PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::string& document_id,
                               std::size_t page, Texts wanted);
+
+// For whoever works on the document itself: the page's own text, as it was read for others or anew.
+PageTextLayout own_page_text(EngineDocument& document, std::size_t page);
 
 // The same for whoever finds the page in the document's PageTextCache.
 PageTextLayout unpack_texts(ByteView packed, Texts wanted);
