@@ -168,9 +168,7 @@ void OpenProgram::ask(const std::string& question, const std::string& agree,
 
 void OpenProgram::files_dragged(const std::optional<desktop::DropPoint>& at) {
     if (!at) return bridge_.emit("files-dragged", "null");
-    JsonWriter place;
-    place.begin_object().key("x").value(at->x).key("y").value(at->y).end_object();
-    bridge_.emit("files-dragged", place.text());
+    bridge_.emit("files-dragged", JsonWriter().object({{"x", at->x}, {"y", at->y}}).text());
 }
 
 void OpenProgram::files_dropped(const std::vector<std::string>& paths, desktop::DropPoint at) {

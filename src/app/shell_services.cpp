@@ -187,9 +187,8 @@ Updates::OnProgress ShellServices::percent_reporter() const {
     return [this, last = std::uint64_t{0}](std::uint64_t received, std::uint64_t total) mutable {
         const std::uint64_t percent = total > 0 ? received * 100 / total : 0;
         if (percent == std::exchange(last, percent)) return;
-        JsonWriter progress;
-        progress.begin_object().key("done").value(percent).key("total").value(100).end_object();
-        program_.emit("update-progress", progress.text());
+        program_.emit("update-progress",
+                      JsonWriter().object({{"done", percent}, {"total", 100}}).text());
     };
 }
 

@@ -156,9 +156,9 @@ Update Update::from_json(const json& record) {
 }
 
 std::string Update::to_json() const {
-    JsonWriter record;
-    record.begin_object().key("version").value(version).key("notes").value(notes);
-    return record.key("url").value(url).key("signature").value(signature).end_object().text();
+    return JsonWriter()
+        .object({{"version", version}, {"notes", notes}, {"url", url}, {"signature", signature}})
+        .text();
 }
 
 std::optional<Update> Updates::find() const {

@@ -111,28 +111,19 @@ Answer extract_text_layout(AppState& state, const Arguments& arguments) {
     const pdf::PageTextLayout layout =
         pdf::read_page_text(state.engine, kind, document_id, page,
                             with_places ? pdf::Texts::AllSeen : pdf::Texts::OfPage);
-    JsonWriter json;
-    json.begin_object();
-    json.key("page").value(page);
+    std::vector<pdf::TextFont> fonts;
+    if (with_fonts) fonts = pdf::read_page_fonts(state.engine, kind, document_id, page, layout);
     FontIds font_ids;
-    json.key("fonts").begin_array();
-    if (with_fonts) {
-        for (const pdf::TextFont& font :
-             pdf::read_page_fonts(state.engine, kind, document_id, page, layout)) {
-            write_font(json, font);
-            for (const std::uint64_t id : font.object_ids)
-                font_ids.emplace(id, font.id);
-        }
+    for (const pdf::TextFont& font : fonts) {
+        for (const std::uint64_t id : font.object_ids)
+            font_ids.emplace(id, font.id);
     }
-    json.end_array();
-    json.key("blocks").begin_array();
-    for (const pdf::TextBlock& block : layout) {
+    const auto write = [&](JsonWriter& json, const pdf::TextBlock& block) {
         write_block(json, block, font_ids);
         if (with_places) write_place(json, block);
         json.end_object();
-    }
-    json.end_array().end_object();
-    return json_answer(json);
+    };
+    return object_answer({{"page", page}, {"fonts", fonts, write_font}, {"blocks", layout, write}});
 }
 
 Answer find_text(AppState& state, const Arguments& arguments) {

@@ -92,9 +92,7 @@ void write_cells(JsonWriter& json, const pdf::Page& page, const pdfobj::PageFram
         const pdf::TextBlock* like = is_filled ? nullptr : find_like(cell, filled);
         // No line of text has room in it.
         if (!like || cell.top - cell.bottom < like->place.lines.front().size) continue;
-        json.begin_object().key("cell");
-        write_norm_rect(json, place);
-        json.key("like").value(like->id).end_object();
+        json.object({{"cell", place, write_norm_rect}, {"like", like->id}});
     }
 }
 

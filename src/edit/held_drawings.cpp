@@ -23,15 +23,12 @@ QPDFObjectHandle annotation_of(const HeldDrawing& drawing, const pdfobj::PageFra
 }  // namespace
 
 HeldDrawing read_held_drawing(const nlohmann::json& value) {
-    return read_record(value, "struct HeldDrawing", {"page", "isHighlight", "places"},
-                       [](const Record& record) {
-                           HeldDrawing drawing;
-                           drawing.page = read_u64(record.required("page"));
-                           drawing.is_highlight = read_flag(record.required("isHighlight"));
-                           drawing.places = read_list(record.required("places"), read_norm_rect);
-                           if (drawing.places.empty()) throw ValueError("expected a place");
-                           return drawing;
-                       });
+    auto drawing =
+        read_members(value, "struct HeldDrawing", Member{"page", &HeldDrawing::page, read_u64},
+                     Member{"isHighlight", &HeldDrawing::is_highlight, read_flag},
+                     Member{"places", &HeldDrawing::places, list_of(read_norm_rect)});
+    if (drawing.places.empty()) throw ValueError("expected a place");
+    return drawing;
 }
 
 void write_places(JsonWriter& json, const std::vector<HeldDrawing>& drawings) {

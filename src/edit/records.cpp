@@ -12,12 +12,11 @@ namespace orvan::edit {
 namespace {
 
 pdf::FontFlags read_font_flags(const nlohmann::json& value) {
-    return read_record(
-        value, "struct FontFlags", {"bold", "italic", "serif", "monospace"},
-        [](const Record& flags) -> pdf::FontFlags {
-            return {read_flag(flags.required("bold")), read_flag(flags.required("italic")),
-                    read_flag(flags.required("serif")), read_flag(flags.required("monospace"))};
-        });
+    using pdf::FontFlags;
+    return read_members(value, "struct FontFlags", Member{"bold", &FontFlags::bold, read_flag},
+                        Member{"italic", &FontFlags::italic, read_flag},
+                        Member{"serif", &FontFlags::serif, read_flag},
+                        Member{"monospace", &FontFlags::monospace, read_flag});
 }
 
 EditRun read_edit_run(const nlohmann::json& value) {
@@ -68,10 +67,8 @@ TextEdit read_text_edit(const nlohmann::json& value) {
 }
 
 void write_text_edit_result(JsonWriter& json, const TextEditResult& result) {
-    json.begin_object();
-    json.key("fidelity").value(result.fidelity == Fidelity::Exact ? "exact" : "reembedded");
-    json.key("createdBlockIds").list(result.created_block_ids);
-    json.end_object();
+    json.object({{"fidelity", result.fidelity == Fidelity::Exact ? "exact" : "reembedded"},
+                 {"createdBlockIds", result.created_block_ids}});
 }
 
 std::u32string all_new_text(const TextEdit& edit) {

@@ -137,10 +137,10 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
                               std::back_inserter(letters));
             std::ranges::sort(letters, {}, &fonts::LetterOutline::character);
         }
-        json.begin_object().key("objects").list(use.objects);
-        json.key("letters").value(characters);
-        json.key("standIn").value(stand_in_name(codes, use.flags));
-        json.key("program").value(base64_encode(fonts::make_font(letters))).end_object();
+        json.object({{"objects", use.objects},
+                     {"letters", characters},
+                     {"standIn", stand_in_name(codes, use.flags)},
+                     {"program", base64_encode(fonts::make_font(letters))}});
     }
     json.end_array();
 }
@@ -167,8 +167,7 @@ void describe_lines(JsonWriter& json, EditedPage& page, const TextEdit& edit) {
         if (page.words().is_broken(lines[before], lines[line]))
             broken.push_back(page.text_id(block.pieces[i - 1].text));
     }
-    json.key("brokenWords").list(broken);
-    json.key("alignment").value(alignment_name(block));
+    json.members({{"brokenWords", broken}, {"alignment", alignment_name(block)}});
 }
 
 // The point of the displayed page, in points from its upper left corner.
@@ -184,8 +183,7 @@ void write_origin(JsonWriter& json, const EditedPage& page, const BlockText& blo
     const Point next = displayed(frame, block.to_page.apply({origin.x + 100, origin.y}));
     const double along = block.right_to_left ? -1 : 1;
     const double turn = std::atan2(along * (next.y - begin.y), along * (next.x - begin.x));
-    json.key("origin").begin_object().key("x").value(begin.x / frame.width());
-    json.key("y").value(begin.y / frame.height()).end_object();
+    json.key("origin").object({{"x", begin.x / frame.width()}, {"y", begin.y / frame.height()}});
     json.key("turn").value(std::round(turn * 180 / std::numbers::pi * 100) / 100);
 }
 
@@ -257,22 +255,19 @@ std::vector<TypedText> texts_of(const NewLine& line, const BlockText& block) {
 }
 
 void write_lines(JsonWriter& json, const SetBlock& set, Point origin) {
-    json.begin_array();
-    for (const NewLine& line : set.lines) {
-        json.begin_object().key("baseline").value(origin.y - line.baseline);
-        json.key("texts").begin_array();
-        for (const TypedText& text : texts_of(line, set.old_block)) {
-            json.begin_object().key("text").value(utf8_of(text.text));
-            json.key("start").value(text.start - origin.x);
-            json.key("width").value(text.end - text.start);
-            json.key("rise").value(text.rise);
-            json.key("letterSpacing").value(text.spacing);
-            json.key("size").value(text.size);
-            json.key("lineSize").value(text.line_size).end_object();
-        }
-        json.end_array().end_object();
-    }
-    json.end_array();
+    const auto write_text = [&](JsonWriter& list, const TypedText& text) {
+        list.object({{"text", utf8_of(text.text)},
+                     {"start", text.start - origin.x},
+                     {"width", text.end - text.start},
+                     {"rise", text.rise},
+                     {"letterSpacing", text.spacing},
+                     {"size", text.size},
+                     {"lineSize", text.line_size}});
+    };
+    json.list(set.lines, [&](JsonWriter& list, const NewLine& line) {
+        list.object({{"baseline", origin.y - line.baseline},
+                     {"texts", texts_of(line, set.old_block), write_text}});
+    });
 }
 
 // Once the text was written, the next column has its last words already.
@@ -306,9 +301,8 @@ std::string set_lines(const pdf::PdfiumDocument& document, std::size_t index, Ty
     write_origin(json, typed.page, own, next_columns.empty() ? way.own_shift : 0);
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(typed.page.page());
     json.key("moved").list(way.areas, [&](JsonWriter& list, const MovedArea& area) {
-        list.begin_object().key("place");
-        write_norm_rect(list, pdf_rect_to_norm(frame, area.place));
-        list.key("shift").value(-area.shift).end_object();
+        list.object({{"place", pdf_rect_to_norm(frame, area.place), write_norm_rect},
+                     {"shift", -area.shift}});
     });
     json.end_object();
     return json.text();

@@ -152,10 +152,9 @@ void unpack_component(const fs::path& engine_folder, const fs::path& archive,
     }
     put_in_place(staging, engine_folder / version);
 
-    JsonWriter marker;
-    marker.begin_object().key("version").value(version).end_object();
+    const std::string marker = JsonWriter().object({{"version", version}}).text();
     try {
-        write_file(engine_folder / marker_name, as_bytes(marker.text()));
+        write_file(engine_folder / marker_name, as_bytes(marker));
     } catch (const FileError& error) {
         throw AppError(std::string("Could not write the engine marker: ") + error.what());
     }

@@ -1,6 +1,7 @@
 #include "scan_records.h"
 
 #include <algorithm>
+#include <array>
 #include <nlohmann/json.hpp>
 
 #include "base/json_records.h"
@@ -46,16 +47,15 @@ ScanSpec ScanSpec::read(const nlohmann::json& value) {
 }
 
 void ScannerCapabilities::write(JsonWriter& json) const {
-    json.begin_object().key("units").begin_array();
-    for (const UnitAbilities& unit : units) {
-        json.begin_object().key("unit").value(name_of(unit.unit));
-        json.key("resolutions").list(unit.resolutions);
-        json.key("colorModes").begin_array().value("color").value("gray").end_array();
-        json.key("physicalWidthCm").value(unit.width_cm);
-        json.key("physicalHeightCm").value(unit.height_cm);
-        json.key("supportsDuplex").value(unit.scans_both_sides).end_object();
-    }
-    json.end_array().key("selectedUnit").value(name_of(units.front().unit)).end_object();
+    const auto write_unit = [](JsonWriter& list, const UnitAbilities& unit) {
+        list.object({{"unit", name_of(unit.unit)},
+                     {"resolutions", unit.resolutions},
+                     {"colorModes", std::array{"color", "gray"}},
+                     {"physicalWidthCm", unit.width_cm},
+                     {"physicalHeightCm", unit.height_cm},
+                     {"supportsDuplex", unit.scans_both_sides}});
+    };
+    json.object({{"units", units, write_unit}, {"selectedUnit", name_of(units.front().unit)}});
 }
 
 PageSettings settings_for(const ScanSpec& spec, const UnitAbilities& unit, std::string folder) {

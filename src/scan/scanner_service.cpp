@@ -255,8 +255,7 @@ void ScannerService::tell_scanners() const {
     if (!on_change_) return;
     JsonWriter json;
     json.list(found_, [](JsonWriter& out, const ScannerName& scanner) {
-        out.begin_object().key("id").value(scanner.id);
-        out.key("name").value(scanner.name.empty() ? "Scanner" : scanner.name).end_object();
+        out.object({{"id", scanner.id}, {"name", scanner.name.empty() ? "Scanner" : scanner.name}});
     });
     on_change_(json.text());
 }

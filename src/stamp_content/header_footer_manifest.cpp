@@ -81,15 +81,15 @@ void write_header_footer_entries(JsonWriter& json, const std::vector<HeaderFoote
         json.begin_object().key("id").value(id).key("spec").begin_object();
         for (std::size_t slot = 0; slot < spec.texts.size(); ++slot)
             json.key(header_footer_slots[slot]).value(spec.texts[slot]);
-        json.key("fontSize").value(spec.font_size);
-        write_rgba_color(json.key("color"), spec.color);
-        json.key("marginPts").value(spec.margin_pts);
-        json.key("pages").list(spec.pages);
-        json.key("startNumber").value(spec.start_number).end_object();
-        json.key("appliedDate").value(applied_date);
+        json.members({{"fontSize", spec.font_size},
+                      {"color", spec.color, write_rgba_color},
+                      {"marginPts", spec.margin_pts},
+                      {"pages", spec.pages},
+                      {"startNumber", spec.start_number}});
+        json.end_object().key("appliedDate").value(applied_date);
         if (on_pages) {
-            json.key("onPages").begin_object().key("texts").list(on_pages->texts);
-            json.key("hasOldNumbers").value(on_pages->has_old_numbers).end_object();
+            json.key("onPages").object(
+                {{"texts", on_pages->texts}, {"hasOldNumbers", on_pages->has_old_numbers}});
         }
         json.end_object();
     }
@@ -120,9 +120,8 @@ void write_header_footer_manifest(const pdfobj::Document& document,
     QPDFObjectHandle catalog = document.catalog();
     if (!catalog.isDictionary()) throw AppError("This PDF has no catalog.");
     JsonWriter json;
-    json.begin_object().key("version").value(manifest.version).key("entries");
-    write_header_footer_entries(json, manifest.entries);
-    json.end_object();
+    json.object({{"version", manifest.version},
+                 {"entries", manifest.entries, write_header_footer_entries}});
     catalog.replaceKey(catalog_key, QPDFObjectHandle::newString(json.text()));
 }
 
