@@ -55,10 +55,14 @@ class RedactionSearch : public OpenFile {
     }
     // What recognition wrote over its picture, in which letters stand on one line: from and to
     // where.
-    void open_scan(const std::string& words, const std::vector<std::pair<int, int>>& letters = {}) {
+    struct Letter {
+        int left, right;
+        int top = 92;
+    };
+    void open_scan(const std::string& words, const std::vector<Letter>& letters = {}) {
         std::string picture(600 * 800, 'w');
-        for (int y = 92; y < 100; ++y)
-            for (const auto& [left, right] : letters)
+        for (const auto& [left, right, top] : letters)
+            for (int y = top; y < top + 8; ++y)
                 std::fill_n(picture.begin() + y * 600 + left, right - left, '\0');
         OpenFile::open(build_pdf(
             {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
@@ -1004,9 +1008,8 @@ TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
 // Recognition begins words in the middle of a letter, ends them before their last one, and
 // stretches them with the blank behind over the place of the word: the ink tells.
 TEST_F(RedactionSearch, CoversAllInkOfAWordInScans) {
-    const std::vector<std::pair<int, int>> letters{{40, 45},   {60, 65},   {66, 71},
-                                                   {72, 77},   {78, 83},   {84, 89},
-                                                   {100, 105}, {106, 111}, {112, 117}};
+    const std::vector<Letter> letters{{40, 45}, {60, 65},   {66, 71},   {72, 77},  {78, 83},
+                                      {84, 89}, {100, 105}, {106, 111}, {112, 117}};
     for (const char* words :
          {"50 Tz 63 700 Td (Smith ) Tj 40 0 Td (now ) Tj", "80 Tz 60 700 Td (Smith) Tj",
           "80 Tz 1 0.02 -0.02 1 60 700 Tm (Smith) Tj"}) {
@@ -1019,6 +1022,36 @@ TEST_F(RedactionSearch, CoversAllInkOfAWordInScans) {
         const double right = left + rect["width"].get<double>() * 600;
         EXPECT_GE(right, 89) << words;
         EXPECT_LE(right, 92) << words;
+    }
+}
+
+// As programs leave them that set a page straight before they read it.
+TEST_F(RedactionSearch, CoversAWordAndNoNeighboursInScansThatLieAskew) {
+    for (const double slope : {0.03, -0.03}) {
+        const auto top = [&](int line, int x) {
+            return 92 + 12 * line + static_cast<int>(std::lround(slope * (x - 140)));
+        };
+        std::vector<Letter> letters;
+        for (int line = 0; line < 3; ++line)
+            for (int i = 0; i < 26; ++i)
+                if (i % 9 != 8) letters.push_back({60 + 6 * i, 65 + 6 * i, top(line, 60 + 6 * i)});
+        open_scan(
+            "12 TL 60 700 Td (Smithson Kowalski Petrovic) Tj T* (Rudinski Horvatic Jankovic) "
+            "Tj T* (Lindgren Novakova Ferreira) Tj",
+            letters);
+        for (const int word : {0, 1, 2}) {
+            const char* const names[] = {"Rudinski", "Horvatic", "Jankovic"};
+            const json rect =
+                search({{"query", {{"kind", "phrase"}, {"value", names[word]}}}})["hits"].at(
+                    0)["rect"];
+            const double above = rect["y"].get<double>() * 800;
+            const double below = above + rect["height"].get<double>() * 800;
+            const int left = 60 + 54 * word, right = left + 42;
+            EXPECT_LE(above, std::min(top(1, left), top(1, right))) << slope << names[word];
+            EXPECT_GE(below, std::max(top(1, left), top(1, right)) + 8) << slope << names[word];
+            EXPECT_GE(above, std::max(top(0, left), top(0, right)) + 8) << slope << names[word];
+            EXPECT_LE(below, std::min(top(2, left), top(2, right))) << slope << names[word];
+        }
     }
 }
 

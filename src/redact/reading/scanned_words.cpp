@@ -2,123 +2,138 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 
 #include "base/unicode.h"
-#include "page_picture.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/page_inspection.h"
+#include "scan_ink.h"
 
 namespace orvan::redact {
 
 namespace {
 
-// In pixels; `right` and `bottom` are the first outside.
-struct Box {
-    int left = 0, top = 0, right = 0, bottom = 0;
-};
-
 struct Word {
     std::vector<NormRect*> letters{};
-    Box box{};                // as recognised
-    Box place{};              // the same, or where the ink of its line has it
-    bool is_upright = false;  // written up or down the page
-
-    int height() const {
-        constexpr int most = 150;  // damaged ones are as high as the page
-        return std::min(is_upright ? box.right - box.left : box.bottom - box.top, most);
-    }
+    PixelBox written{};
+    ReadPlace read{};  // the same, or where the ink of its line has it
 };
 
-// The letters in and around a word: whatever has another shade than the paper, but for long lines,
-// such as those of tables.
-class Letters {
+double middle(const ReadPlace& word) {
+    return (word.box.top + word.box.bottom) / 2.0;
+}
+
+// How much there is to see in any part of a picture: letters have edges, whatever their shade.
+class Edges {
   public:
-    Letters(const DrawnPage& picture, const Word& word)
-        : picture_(picture), longest_stroke_(word.height() * 3 / 2) {
-        const int room = word.height() / 2;
-        const auto [left, top, right, bottom] = word.box;
-        std::vector<int> shades;
-        constexpr int step = 2;  // enough to tell
-        for (int y = std::max(top - room, 0); y < std::min(bottom + room, picture.height);
-             y += step) {
-            for (int x = std::max(left - room, 0); x < std::min(right + room, picture.width);
-                 x += step) {
-                shades.push_back(picture.at(x, y));
+    explicit Edges(const DrawnPage& picture)
+        : width_(picture.width),
+          height_(picture.height),
+          sums_(static_cast<std::size_t>((width_ + 1) * (height_ + 1))) {
+        constexpr int visible = 48;  // of 255
+        for (int y = 0; y < height_; ++y) {
+            int row = 0;
+            for (int x = 0; x < width_; ++x) {
+                row += x > 0 && std::abs(picture.at(x, y) - picture.at(x - 1, y)) > visible;
+                sums_[at(x + 1, y + 1)] = sums_[at(x + 1, y)] + row;
             }
         }
-        if (shades.empty()) return;
-        const auto middle = shades.begin() + std::ssize(shades) / 2;
-        std::ranges::nth_element(shades, middle);
-        paper_ = *middle;
-        const auto [darkest, lightest] = std::ranges::minmax(shades);
-        const int darker = paper_ - darkest, lighter = lightest - paper_;
-        constexpr int faintest = 24;  // of 255
-        is_dark_ = darker >= lighter;
-        least_ = std::max({darker / 2, lighter / 2, faintest});
     }
 
-    bool has(int x, int y) const {
-        return is_ink(x, y) && stroke(x, y, 1, 0) <= longest_stroke_ &&
-               stroke(x, y, 0, 1) <= longest_stroke_;
+    int count(double left, double top, double right, double bottom) const {
+        const int l = inside(left, width_), t = inside(top, height_);
+        const int r = inside(right, width_), b = inside(bottom, height_);
+        return sums_[at(r, b)] - sums_[at(l, b)] - sums_[at(r, t)] + sums_[at(l, t)];
     }
 
   private:
-    bool is_ink(int x, int y) const {
-        if (x < 0 || y < 0 || x >= picture_.width || y >= picture_.height) return false;
-        const int difference = paper_ - picture_.at(x, y);
-        return (is_dark_ ? difference : -difference) >= least_;
+    static int inside(double place, int size) {
+        return std::clamp(static_cast<int>(std::lround(place)), 0, size);
     }
-    // How far the ink goes on, both ways.
-    int stroke(int x, int y, int dx, int dy) const {
-        int length = 1;
-        for (const int way : {-1, 1}) {
-            for (int i = way; length <= longest_stroke_ && is_ink(x + i * dx, y + i * dy); i += way)
-                ++length;
+    std::size_t at(int x, int y) const {
+        return static_cast<std::size_t>(y) * static_cast<std::size_t>(width_ + 1) +
+               static_cast<std::size_t>(x);
+    }
+
+    const int width_, height_;
+    std::vector<int> sums_;  // of all above and left of a place
+};
+
+// How the text of a whole page lies beside its picture: programs that set a page straight before
+// they read it may leave the picture as it was.
+struct Shift {
+    double slope = 0, right = 0, down = 0;
+
+    PixelBox moved(const PixelBox& box, const DrawnPage& page) const {
+        const double x = (box.left + box.right - page.width) / 2.0;
+        const double y = (box.top + box.bottom - page.height) / 2.0;
+        const int across = static_cast<int>(std::lround(right - slope * y));
+        const int along = static_cast<int>(std::lround(down + slope * x));
+        return {box.left + across, box.top + along, box.right + across, box.bottom + along};
+    }
+};
+
+// Finds the place where the words lie on ink, and what is between them on paper.
+class Fitting {
+  public:
+    Fitting(const DrawnPage& page, const std::vector<Word>& words) : page_(page), edges_(page) {
+        std::vector<int> heights;
+        const std::size_t step = words.size() / 300 + 1;  // enough to tell
+        for (std::size_t i = 0; i < words.size(); i += step) {
+            if (words[i].read.is_upright) continue;
+            boxes_.push_back(words[i].written);
+            heights.push_back(words[i].read.height);
         }
-        return length;
+        if (heights.empty()) return;
+        std::ranges::nth_element(heights, heights.begin() + std::ssize(heights) / 2);
+        height_ = heights[heights.size() / 2];
     }
 
-    const DrawnPage& picture_;
-    const int longest_stroke_;
-    int paper_ = 0;
-    bool is_dark_ = true;
-    int least_ = 256;  // between paper and ink
-};
-
-struct Range {
-    int begin, end;
-    int length() const { return end - begin; }
-};
-
-// Takes the rows of a line's ink for so many words: they lie where the widest gaps part them. None
-// when other gaps are about as wide.
-std::vector<Range> parted(const std::vector<Range>& ink, std::size_t words) {
-    std::vector<int> gaps;
-    for (std::size_t i = 1; i < ink.size(); ++i)
-        gaps.push_back(ink[i].begin - ink[i - 1].end);
-    if (words < 2 || gaps.size() + 1 < words) return {};
-    std::vector<int> sorted = gaps;
-    std::ranges::sort(sorted, std::greater());
-    const int narrowest = sorted[words - 2];
-    constexpr double clearly = 1.3;
-    if (words <= gaps.size() && narrowest < clearly * sorted[words - 1]) return {};
-    std::vector<Range> places{ink.front()};
-    for (std::size_t i = 1; i < ink.size(); ++i) {
-        if (gaps[i - 1] >= narrowest) places.push_back(ink[i]);
-        places.back().end = ink[i].end;
+    Shift best() const {
+        Shift best;
+        if (height_ == 0) return best;
+        double all = 0;
+        for (const PixelBox& box : boxes_)
+            all += edges_.count(box.left, box.top, box.right, box.bottom);
+        constexpr double clearly = 0.05;  // of all that could fit better
+        double most = fit(best) + clearly * all;
+        const auto look_at = [&](const Shift& shift) {
+            const double found = fit(shift);
+            if (found <= most) return;
+            most = found;
+            best = shift;
+        };
+        constexpr int steepest = 14;  // in quarters of a percent
+        for (int slope = -steepest; slope <= steepest; ++slope)
+            for (int down = -6; down <= 6; ++down)
+                look_at({slope / 250.0, 0, down * height_ / 8.0});
+        const Shift upright = best;
+        for (int right = -8; right <= 8; ++right)
+            for (int down = -2; down <= 2; ++down)
+                look_at(
+                    {upright.slope, right * height_ / 4.0, upright.down + down * height_ / 8.0});
+        return best;
     }
-    return places;
-}
 
-// How far letters reach from `begin` on, one behind the other.
-template <typename HasLetter>
-int reach(int begin, int step, int farthest, int widest_gap, const HasLetter& has_letter) {
-    int length = 0;
-    for (int i = 0; i < farthest && i - length <= widest_gap; ++i)
-        if (has_letter(begin + i * step)) length = i + 1;
-    return length;
-}
+  private:
+    double fit(const Shift& shift) const {
+        double sum = 0;
+        for (const PixelBox& box : boxes_) {
+            const auto [left, top, right, bottom] = shift.moved(box, page_);
+            const double part = (bottom - top) / 10.0;
+            sum += edges_.count(left, top + 3 * part, right, bottom - 3 * part);
+            sum -= edges_.count(left, top - part, right, top + part);
+            sum -= edges_.count(left, bottom - part, right, bottom + part);
+            sum -= edges_.count(left - 2 * part, top + 3 * part, left, bottom - 3 * part);
+            sum -= edges_.count(right, top + 3 * part, right + 2 * part, bottom - 3 * part);
+        }
+        return sum;
+    }
+
+    const DrawnPage& page_;
+    const Edges edges_;
+    std::vector<PixelBox> boxes_;
+    int height_ = 0;
+};
 
 class ScannedWords {
   public:
@@ -126,39 +141,42 @@ class ScannedWords {
         : picture_(page, {.dots_per_inch = 150, .longest_side = 3000}) {
         for (pdf::TextBlock& block : texts)
             if (block.over_image) add_words(block);
+        const Shift shift = Fitting(picture_, words_).best();
         for (Word& word : words_)
-            word.place = word.box;
-        std::vector<Word*> line;
-        for (Word& word : words_) {
-            if (!line.empty() && !is_on_line(*line.back(), word)) place_line(line);
-            if (!line.empty() && !is_on_line(*line.back(), word)) line.clear();
-            line.push_back(&word);
-        }
-        place_line(line);
-    }
-
-    void place_by_ink() {
-        for_each_place([](const Word& word, const NormRect&, const NormRect& seen) {
-            for (NormRect* letter : word.letters)
-                *letter = seen;
-        });
-    }
-
-    // With where it is written, and where it is seen.
-    template <typename Visit>
-    void for_each_place(const Visit& visit) const {
+            word.read.box = shift.moved(word.written, picture_);
+        find_lines();
+        std::vector<ReadPlace> places;
         for (const Word& word : words_)
-            visit(word, as_part(word.box), as_part(place_of(word)));
+            places.push_back(word.read);
+        const ScanInk ink(picture_, std::move(places), slope());
+        for (std::size_t i = 0; i < words_.size(); ++i) {
+            seen_.push_back(ink.places_of(i));
+            if (seen_.back().empty()) seen_.back() = {words_[i].read.box};
+        }
+    }
+
+    struct Found {
+        std::vector<NormRect*> letters;
+        NormRect written;
+        std::vector<NormRect> seen;  // side by side
+    };
+    std::vector<Found> all() const {
+        std::vector<Found> found;
+        for (std::size_t i = 0; i < words_.size(); ++i) {
+            found.push_back({words_[i].letters, as_part(words_[i].written), {}});
+            for (const PixelBox& part : seen_[i])
+                found.back().seen.push_back(as_part(part));
+        }
+        return found;
     }
 
   private:
-    NormRect as_part(const Box& box) const {
+    NormRect as_part(const PixelBox& box) const {
         const auto part = [](int pixels, int all) {
             return static_cast<float>(pixels) / static_cast<float>(all);
         };
         return {part(box.left, picture_.width), part(box.top, picture_.height),
-                part(box.right - box.left, picture_.width),
-                part(box.bottom - box.top, picture_.height)};
+                part(box.width(), picture_.width), part(box.height(), picture_.height)};
     }
 
     void add_words(pdf::TextBlock& block) {
@@ -170,7 +188,7 @@ class ScannedWords {
             for (std::size_t i = 0; i < codes.size(); ++i) {
                 const bool is_letter = i >= first && !pdf::is_white_space(codes[i]);
                 if (is_letter && !is_in_word)
-                    words_.push_back({.is_upright = turn > 45 && turn < 135});
+                    words_.emplace_back().read.is_upright = turn > 45 && turn < 135;
                 if (is_letter) add_letter(words_.back(), run.char_boxes[i - first]);
                 is_in_word = is_letter;
             }
@@ -181,147 +199,83 @@ class ScannedWords {
         const auto pixel = [](float place, int all) {
             return static_cast<int>(std::lround(std::clamp(place, 0.0F, 1.0F) * all));
         };
-        const Box box{pixel(letter.x, picture_.width), pixel(letter.y, picture_.height),
-                      pixel(letter.x + letter.width, picture_.width),
-                      pixel(letter.y + letter.height, picture_.height)};
-        const Box& all = word.letters.empty() ? box : word.box;
-        word.box = {std::min(all.left, box.left), std::min(all.top, box.top),
-                    std::max(all.right, box.right), std::max(all.bottom, box.bottom)};
+        word.written.add({pixel(letter.x, picture_.width), pixel(letter.y, picture_.height),
+                          pixel(letter.x + letter.width, picture_.width),
+                          pixel(letter.y + letter.height, picture_.height)});
         word.letters.push_back(&letter);
+        word.read.letters += pixel(letter.width, picture_.width);
+        constexpr int most = 150;  // damaged ones are as high as the page
+        word.read.box = word.written;
+        word.read.height = std::clamp(
+            word.read.is_upright ? word.written.width() : word.written.height(), 1, most);
     }
 
-    static bool is_on_line(const Word& word, const Word& next) {
-        return !word.is_upright && !next.is_upright && next.box.left > word.box.left &&
-               std::abs(next.box.top + next.box.bottom - word.box.top - word.box.bottom) <
-                   word.height();
-    }
-
-    // Some programs lay the words of a line beside those of the picture.
-    void place_line(const std::vector<Word*>& line) const {
-        if (line.size() < 2) return;
-        Word all = *line.front();
-        for (const Word* word : line)
-            all.box.right = std::max(all.box.right, word->box.right);
-        const Letters letters(picture_, all);
-        const int height = all.height(), inset = height / 10;  // without the lines above and below
-        std::vector<Range> ink;
-        for (int x = all.box.left - height; x < all.box.right + height; ++x) {
-            bool has_ink = false;
-            for (int y = all.box.top + inset; y < all.box.bottom - inset && !has_ink; ++y)
-                has_ink = letters.has(x, y);
-            if (!has_ink) continue;
-            if (ink.empty() || ink.back().end < x) ink.push_back({x, x});
-            ink.back().end = x + 1;
-        }
-        const std::vector<Range> places = parted(ink, line.size());
-        if (places.size() != line.size()) return reach_for_ink(line, ink);
-        for (std::size_t i = 0; i < line.size(); ++i) {
-            const Range read{line[i]->box.left, line[i]->box.right};
-            const int farthest = 3 * height;
-            const bool is_it =
-                places[i].begin < read.end + farthest && places[i].end > read.begin - farthest &&
-                places[i].length() < 2 * read.length() && read.length() < 2 * places[i].length();
-            if (!is_it) return reach_for_ink(line, ink);
-        }
-        for (std::size_t i = 0; i < line.size(); ++i) {
-            line[i]->place.left = places[i].begin;
-            line[i]->place.right = places[i].end;
+    void find_lines() {
+        for (std::size_t i = 1; i < words_.size(); ++i) {
+            ReadPlace& word = words_[i].read;
+            const ReadPlace& last = words_[i - 1].read;
+            constexpr int farthest = 3;  // in heights: beyond lies another column
+            word.goes_on = !word.is_upright && !last.is_upright && word.box.left > last.box.left &&
+                           word.box.left - last.box.right < farthest * last.height &&
+                           std::abs(middle(word) - middle(last)) < last.height / 2.0;
         }
     }
 
-    // Where gaps don't tell the words apart, but one lies beside all ink, any of them may be seen
-    // where it is written, or where it would be if the line were as long as its ink.
-    static void reach_for_ink(const std::vector<Word*>& line, const std::vector<Range>& ink) {
-        const bool has_lost = std::ranges::any_of(line, [&](const Word* word) {
-            return std::ranges::none_of(ink, [&](const Range& row) {
-                return row.begin < word->box.right && row.end > word->box.left;
-            });
-        });
-        if (ink.empty() || !has_lost) return;
-        const int begin = line.front()->box.left, end = line.back()->box.right;
-        const int length = ink.back().end - ink.front().begin;
-        const auto stretched = [&](int at) {
-            return ink.front().begin + (at - begin) * length / std::max(end - begin, 1);
-        };
-        for (Word* word : line) {
-            word->place.left = std::min(word->box.left, stretched(word->box.left));
-            word->place.right = std::max(word->box.right, stretched(word->box.right));
+    // Of the lines, as far as the words follow them.
+    double slope() const {
+        std::vector<double> slopes;
+        for (std::size_t begin = 0, end = 0; begin < words_.size(); begin = end) {
+            for (++end; end < words_.size() && words_[end].read.goes_on;)
+                ++end;
+            const ReadPlace &first = words_[begin].read, &last = words_[end - 1].read;
+            const int length = last.box.left - first.box.left;
+            if (length > 10 * first.height)
+                slopes.push_back((middle(last) - middle(first)) / length);
         }
-    }
-
-    // Recognition may end a word in the middle of a letter, or leave out the last ones.
-    Box place_of(const Word& word) const {
-        const int height = word.height();
-        const Letters letters(picture_, {.box = word.place, .is_upright = word.is_upright});
-        const auto is_letter = [&](int x, int y) { return letters.has(x, y); };
-        const auto is_lost_letter = [&](int x, int y) {
-            return letters.has(x, y) && std::ranges::none_of(words_, [&](const Word& other) {
-                       const auto [left, top, right, bottom] = other.place;
-                       return &other != &word && x >= left && x < right && y >= top && y < bottom;
-                   });
-        };
-        Box place = word.place;
-        for (const bool is_across : {false, true}) {
-            const bool is_level = is_across == word.is_upright;
-            const auto in_row = [&](const auto& is_sought) {
-                return [&](int at) {
-                    const int end = is_level ? place.bottom : place.right;
-                    for (int i = is_level ? place.top : place.left; i < end; ++i)
-                        if (is_level ? is_sought(at, i) : is_sought(i, at)) return true;
-                    return false;
-                };
-            };
-            for (const int step : {-1, 1}) {
-                int& side = is_level ? (step < 0 ? place.left : place.right)
-                                     : (step < 0 ? place.top : place.bottom);
-                const auto next = [&] { return step < 0 ? side - 1 : side; };
-                const int farthest = is_across ? height / 4 : height;
-                side += step * reach(next(), step, farthest, 0, in_row(is_letter));
-                if (!is_across)
-                    side +=
-                        step * reach(next(), step, farthest, height / 10, in_row(is_lost_letter));
-                side += step;  // blurred
-            }
-        }
-        return {std::max(place.left, 0), std::max(place.top, 0),
-                std::min(place.right, picture_.width), std::min(place.bottom, picture_.height)};
+        if (slopes.empty()) return 0;
+        std::ranges::nth_element(slopes, slopes.begin() + std::ssize(slopes) / 2);
+        return slopes[slopes.size() / 2];
     }
 
     const DrawnPage picture_;
     std::vector<Word> words_;
+    std::vector<std::vector<PixelBox>> seen_;  // of each word
 };
 
 }  // namespace
 
 void place_words_by_ink(pdf::PageTextLayout& texts, const pdf::Page& page) {
-    ScannedWords(texts, page).place_by_ink();
+    for (const auto& [letters, written, seen] : ScannedWords(texts, page).all())
+        for (std::size_t i = 0; i < letters.size(); ++i)
+            *letters[i] = seen[i * seen.size() / letters.size()];
 }
 
 ScannedLetters::ScannedLetters(const pdf::PdfiumDocument& document, std::size_t page,
-                               const pdfobj::PageFrame& frame) {
+                               const pdfobj::PageFrame& frame)
+    : frame_(frame) {
     pdf::PageTextLayout texts =
         pdf::inspect_page_text(document, page, pdf::TextReading::AsSaid, pdf::CharBoxes::Room);
     if (std::ranges::none_of(texts, &pdf::TextBlock::over_image)) return;
-    ScannedWords(texts, document.load_page(page))
-        .for_each_place([&](const auto&, const NormRect& written, const NormRect& seen) {
-            words_.push_back(
-                {pdfobj::norm_rect_to_pdf(frame, written), pdfobj::norm_rect_to_pdf(frame, seen)});
-        });
+    for (auto& [letters, written, seen] : ScannedWords(texts, document.load_page(page)).all())
+        words_.push_back({written, std::move(seen)});
 }
 
 Rect ScannedLetters::seen(const Rect& written) const {
-    const Point middle{(written.left + written.right) / 2, (written.bottom + written.top) / 2};
+    const NormRect letter = pdfobj::pdf_rect_to_norm(frame_, written);
+    const float x = letter.x + letter.width / 2, y = letter.y + letter.height / 2;
     const auto word = std::ranges::find_if(words_, [&](const Word& one) {
-        return middle.x >= one.written.left && middle.x <= one.written.right &&
-               middle.y >= one.written.bottom && middle.y <= one.written.top;
+        const NormRect& box = one.written;
+        return x >= box.x && x <= box.x + box.width && y >= box.y && y <= box.y + box.height;
     });
-    if (word == words_.end() || word->written.empty()) return written;
-    const auto& [from, to] = *word;
-    const double across = to.width() / from.width(), up = to.height() / from.height();
-    return {to.left + (written.left - from.left) * across,
-            to.bottom + (written.bottom - from.bottom) * up,
-            to.left + (written.right - from.left) * across,
-            to.bottom + (written.top - from.bottom) * up};
+    if (word == words_.end() || word->written.width <= 0) return written;
+    const auto& [from, parts] = *word;
+    const float begin = parts.front().x, length = parts.back().x + parts.back().width - begin;
+    const auto place = [&](float at) { return begin + (at - from.x) / from.width * length; };
+    const auto at =
+        static_cast<std::size_t>((x - from.x) / from.width * static_cast<float>(parts.size()));
+    const NormRect& part = parts[std::min(at, parts.size() - 1)];
+    return pdfobj::norm_rect_to_pdf(
+        frame_, {place(letter.x), part.y, letter.width / from.width * length, part.height});
 }
 
 }  // namespace orvan::redact

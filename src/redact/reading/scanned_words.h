@@ -9,7 +9,8 @@
 namespace orvan::redact {
 
 // Recognition knows about where a word lies in the picture of a page, and guesses where its letters
-// do. Gives each letter of a recognised word the place of all the word's ink.
+// do. Gives the letters of a recognised word the place of all the word's ink, or its parts side by
+// side.
 void place_words_by_ink(pdf::PageTextLayout& texts, const pdf::Page& page);
 
 // Which letter of the picture a recognised one stands for.
@@ -24,8 +25,10 @@ class ScannedLetters {
 
   private:
     struct Word {
-        Rect written, seen;
+        NormRect written;
+        std::vector<NormRect> seen;  // side by side
     };
+    pdfobj::PageFrame frame_;
     std::vector<Word> words_;
 };
 

@@ -83,6 +83,17 @@ std::vector<NormRect> letter_rects(const CharacterTable& table, std::size_t star
     return rects;
 }
 
+// Nobody knows where the letters of a scanned word are.
+std::vector<NormRect> scanned_rects(const CharacterTable& table, std::size_t start,
+                                    std::size_t end) {
+    while (start > 0 && pdf::visible_box(table[start]) && pdf::visible_box(table[start - 1]))
+        --start;
+    while (end > 0 && end < table.size() && pdf::visible_box(table[end - 1]) &&
+           pdf::visible_box(table[end]))
+        ++end;
+    return letter_rects(table, start, end);
+}
+
 // Of texts of the pages themselves.
 void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms) {
     for (const auto& [page, text] : rooms) {
@@ -98,8 +109,9 @@ void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms) {
                 if (block == blocks.end()) continue;
                 const CharacterTable table = pdf::build_character_table(block->second->runs);
                 if (end > table.size()) continue;
-                const auto rects_of =
-                    block->second->place.direction % 90 != 0 ? letter_rects : pdf::line_rects;
+                const auto rects_of = block->second->over_image                  ? scanned_rects
+                                      : block->second->place.direction % 90 != 0 ? letter_rects
+                                                                                 : pdf::line_rects;
                 const std::vector<NormRect> places = rects_of(table, start, end);
                 rects.insert(rects.end(), places.begin(), places.end());
             }
