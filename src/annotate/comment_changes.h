@@ -52,8 +52,7 @@ using CommentMutation =
 // Throws AppError.
 void apply_comment_mutation(const pdfobj::Document& document, const CommentMutation& mutation);
 
-// The handlers behind ListComments and MutateComments; the last answers all threads as they are
-// after the change. Engine thread only.
+// Engine thread only.
 std::vector<CommentThread> list_comments(pdf::EngineDocument& document);
 std::vector<CommentThread> list_markup(pdf::EngineDocument& document);
 // As its file has it when it ends after `length` bytes, which somebody has signed.

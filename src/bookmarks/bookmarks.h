@@ -5,7 +5,7 @@
 
 namespace orvan::bookmarks {
 
-// The handlers behind ListBookmarks and SetBookmarks. Engine thread only.
+// Engine thread only.
 
 std::vector<pdfobj::BookmarkNode> list_bookmarks(pdf::EngineDocument& document);
 

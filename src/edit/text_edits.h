@@ -72,7 +72,6 @@ std::vector<std::vector<EditOutcome>> apply_text_edits(pdf::EngineDocument& docu
 TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page,
                                std::vector<HeldDrawing>& drawings);
 
-// The handler behind ApplyTextEdit.
 TextEditResult apply_text_edit(pdf::EngineDocument& document, std::size_t page,
                                const TextEdit& edit, std::vector<HeldDrawing>& drawings);
 
@@ -87,8 +86,7 @@ struct FoundPlace {
     std::string suffix;
 };
 
-// The handlers behind ReplaceMatch and ReplaceAll. The drawings get their new places. They throw
-// AppError with the document as it was.
+// The drawings get their new places. Throws AppError with the document as it was.
 TextEditResult replace_match(pdf::Engine& engine, const std::string& document_id,
                              const FoundPlace& place, const std::string& replacement,
                              std::vector<HeldDrawing>& drawings);

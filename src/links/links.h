@@ -19,8 +19,7 @@ struct LinkEntry {
 
 using PageLinks = std::pair<std::uint16_t, std::vector<LinkEntry>>;
 
-// The handlers behind the requests of the same names. Engine thread only. Those that change the
-// document throw AppError before they touch it.
+// Engine thread only. What changes the document throws AppError before it touches it.
 
 std::vector<LinkEntry> list_links(pdf::EngineDocument& document, std::uint16_t page);
 

@@ -8,8 +8,7 @@
 
 namespace orvan::pages {
 
-// The handlers behind the requests that restructure an open document's pages. They run on the
-// engine thread, and throw AppError with the document as it was.
+// Engine thread only. All throw AppError with the document as it was.
 
 // What pages bring along besides themselves, in the same change.
 using TakeAlong =

@@ -16,8 +16,7 @@ struct PriorCrop {
     int rotation_degrees = 0;
 };
 
-// The handlers behind RotatePages, CropPages and RestoreCrops. Engine thread only. All throw
-// before they change anything.
+// Engine thread only. All throw before they change anything.
 
 void rotate_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& indices,
                   std::int32_t degrees);

@@ -7,7 +7,7 @@
 
 namespace orvan::stamp_content {
 
-// The handlers behind the requests of the same names. Engine thread only. They throw AppError.
+// Engine thread only. All throw AppError.
 
 std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document, bool as_on_pages);
 

@@ -2,7 +2,7 @@
 // order in which the commands end.
 //
 //     {"id": 1, "command": "open_pdf", "args": {"path": "a.pdf", "opId": "x"}}
-//     {"id": 1, "ok": {"documentId": ...}}
+//     {"id": 1, "ok": {"id": ..., "pageCount": ...}}
 
 #include <cstdlib>
 #include <iostream>

@@ -6,8 +6,8 @@
 
 namespace orvan::images {
 
-// A TIFF file in memory under libtiff's functions. Its complaints go into the ImageErrors that this
-// class and its users throw, not to the terminal.
+// A TIFF file in memory under libtiff's functions. Its complaints go into error(), not to the
+// terminal.
 class TiffFile {
   public:
     TiffFile();                         // an empty file to write

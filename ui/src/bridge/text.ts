@@ -102,7 +102,7 @@ const queryArguments = ({ words, matchCase, wholeWord }: TextQuery) => ({
   wholeWord,
 });
 
-/** Matches by their values, as there may be a hundred thousand: `FoundPlaces` reads them. */
+/** Matches by their values, as there may be a hundred thousand: `Results` reads them. */
 export interface FindColumns {
   page: number[];
   blockId: number[];

@@ -86,7 +86,7 @@ async function openFile(path: string) {
     if (!(await commands.isFileReplaced(former.id, { path }))) return;
     if (former.isUnsaved.value) return notify(text().changedTitle(former.name));
   }
-  if (openings.value.some((opening) => opening.path === path)) return;
+  if ([...openings.value, ...lockedFiles.value].some((file) => file.path === path)) return;
   try {
     const document = await openWithPassword({ path }, former?.order ?? nextOrder());
     // It gives way to what the file holds now, but not before that could be opened.
