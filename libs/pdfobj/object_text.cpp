@@ -77,10 +77,9 @@ void ObjectText::write_direct(Target target, QPDFObjectHandle value) {
 
 void ObjectText::write_array(Target target, QPDFObjectHandle array) {
     target.out.push_back('[');
-    const int count = array.getArrayNItems();
-    for (int i = 0; i < count; ++i) {
-        if (i > 0) target.out.push_back(' ');
-        write_value(target, array.getArrayItem(i));
+    for (const QPDFObjectHandle& item : array.getArrayAsVector()) {
+        if (target.out.back() != '[') target.out.push_back(' ');
+        write_value(target, item);
     }
     target.out.push_back(']');
 }
