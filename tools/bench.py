@@ -4,9 +4,10 @@
     tools/bench.py [FILE]
 
 Without a file, a book of 350 pages is joined from the project's sample. Times are in seconds, the
-best of several, and include the start of the program. What is done to files stands beside qpdf,
-with the ratio: 1 is as fast, 2 takes twice as long. Where perf can count instructions there is a
-second ratio, which also means something while others use the machine.
+best of several, and include the start of the program. What is done to files comes first, beside
+qpdf, with the ratio: 1 is as fast, 2 takes twice as long. Where perf can count instructions there
+is a second ratio, which also means something while others use the machine. What takes long comes
+last: whoever has seen enough can end it there.
 """
 
 import json
@@ -122,27 +123,17 @@ def elapsed_time(work):
     return time.perf_counter() - start
 
 
-def best_of(measure):
-    times = []
-    while len(times) < 3 or sum(times) < 3:  # short tasks vary more
-        times.append(measure())
-    return min(times)
-
-
-def best_time(work):
-    return best_of(lambda: elapsed_time(work))
+def best_times(*works):
+    """In turns, so that what else the machine does falls on all of them. Short ones vary more."""
+    rounds = []
+    while len(rounds) < 3 or sum(map(sum, rounds)) < 3 * len(works):
+        rounds.append([elapsed_time(work) for work in works])
+    return [min(times) for times in zip(*rounds)]
 
 
 def run_tool(*command):
     subprocess.run([*COUNTER, *(str(part) for part in command)], check=False,
-                   stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
-
-
-def tool_time(*command):
-    """None where the tool is not installed."""
-    if shutil.which(command[0]) is None:
-        return None
-    return best_time(lambda: run_tool(*command))
+                   stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
 
 
 def instructions(work):
@@ -157,14 +148,31 @@ def instructions(work):
     return int(counts[0]) if counts and counts[0].isdigit() else 0
 
 
+def tell(task, seconds, remark=""):
+    print(f"{task:22} {seconds:.3f}   {remark}", flush=True)
+
+
 def beside_qpdf(task, work, *arguments):
     """What the program does with a file, and qpdf with these arguments."""
-    qpdf = tool_time("qpdf", *arguments)
-    own = best_time(work)
-    text = f"{own:.3f}   {own / qpdf:.2f} times the {qpdf:.3f} of qpdf"
+    own, qpdf = best_times(work, lambda: run_tool("qpdf", *arguments))
+    remark = f"{own / qpdf:.2f} times the {qpdf:.3f} of qpdf"
     if counted := instructions(lambda: run_tool("qpdf", *arguments)):
-        text += f", {instructions(work) / counted:.2f} times its instructions"
-    return task, text
+        remark += f", {instructions(work) / counted:.2f} times its instructions"
+    tell(task, own, remark)
+
+
+def beside(task, work, *commands, measure=best_times):
+    """And other programs, where they are installed."""
+    commands = [command for command in commands if shutil.which(command[0])]
+    own, *others = measure(work, *(lambda command=command: run_tool(*command)
+                                   for command in commands))
+    tell(task, own, compared({command[0]: seconds for command, seconds in zip(commands, others)},
+                             own))
+
+
+def compared(others, own):
+    return "  ".join(f"{name} {seconds:.3f} ({seconds / own:.1f} times)"
+                     for name, seconds in others.items())
 
 
 def window_time(*command):
@@ -233,57 +241,49 @@ def main():
         note = {"kind": "addNote", "page": 2500, "x": 0.5, "y": 0.5, "text": "A", "author": "B"}
 
         saved, other = folder / "o.pdf", folder / "q.pdf"
-        rows = []
+        beside_qpdf("delete a page", lambda: change_page(paper, saved, "delete_pages"),
+                    paper, "--pages", ".", "1-9,11-z", "--", other)
+        beside_qpdf("turn a page", lambda: change_page(paper, saved, "rotate_pages", delta=90),
+                    paper, "--rotate=+90:10", other)
+        beside_qpdf("every second page", lambda: extract_pages(paper, saved),
+                    paper, "--pages", ".", "1-z:odd", "--", other)
+        beside_qpdf("split by tens", lambda: split(paper, 10, folder),
+                    "--split-pages=10", paper, folder / "q%d.pdf")
+        beside_qpdf("split 1,000 forms", lambda: split(ledger, 1, folder),
+                    "--split-pages", ledger, folder / "q%d.pdf")
+        beside_qpdf("combine two books", lambda: combine([paper, book], saved),
+                    "--empty", "--pages", paper, book, "--", other)
+
+        beside("start without work", lambda: run_tool(INVOKE))
+        beside("open 5,000 pages", lambda: Program(long_document).run([]),
+               ["pdfinfo", "-l", 5000, long_document])
+        beside("first page as PNG", lambda: draw_pages(book, 1),
+               ["pdftoppm", "-png", "-r", DPI, "-l", 1, book, folder / "p"],
+               ["mutool", "draw", "-r", DPI, "-o", folder / "m.png", book, 1])
+
+        tell("5,000 pages: a link", change_time(form, "add_link", page=2500, rect=place,
+                                                url="http://example.org"))
+        tell("  a paragraph's text", change_time(form, "apply_text_edit", page=2500,
+                                                 edit=text_edit(form, 2500)))
+        tell("  a comment", change_time(form, "mutate_comments", op=note))
+        tell("  a field's value", change_time(form, "set_form_field_value", page=2500, annotIndex=1,
+                                              patch={"kind": "text", "value": "A"}))
+        tell("  without every second", change_time(form, "delete_pages",
+                                                   indices=list(range(0, 5000, 2))))
+        tell("  40 words on each", elapsed_time(lambda: Program(form).run(
+            [("replace_all", {"query": "Line", "replacement": "Row", "matchCase": True,
+                              "wholeWord": True})])))
         if shutil.which("Xvfb"):
             empty = BUILD / "empty-window"
-            rows.append(("window with page 1", window_time(BUILD / "orvanpdf", book),
-                         {"an empty one": window_time(empty),
-                          "that without imitated graphics": window_time(empty, "lean")}))
-        rows += [
-            ("start without work", best_time(lambda: subprocess.run(
-                [INVOKE], stdin=subprocess.DEVNULL, check=True)), {}),
-            ("first page as PNG", best_time(lambda: draw_pages(book, 1)),
-             {"pdftoppm": tool_time("pdftoppm", "-png", "-r", DPI, "-l", 1, book, folder / "p"),
-              "mutool": tool_time("mutool", "draw", "-r", DPI, "-o", folder / "m.png", book, 1)}),
-            ("all pages as PNG", best_time(lambda: draw_pages(book)),
-             {"pdftoppm": tool_time("pdftoppm", "-png", "-r", DPI, book, folder / "p"),
-              "mutool": tool_time("mutool", "draw", "-r", DPI, "-o", folder / "m%d.png", book)}),
-            ("open 5,000 pages", best_time(lambda: Program(long_document).run([])),
-             {"pdfinfo": tool_time("pdfinfo", "-l", 5000, long_document)}),
-            beside_qpdf("delete a page", lambda: change_page(paper, saved, "delete_pages"),
-                        paper, "--pages", ".", "1-9,11-z", "--", other),
-            beside_qpdf("turn a page",
-                        lambda: change_page(paper, saved, "rotate_pages", delta=90),
-                        paper, "--rotate=+90:10", other),
-            beside_qpdf("every second page", lambda: extract_pages(paper, saved),
-                        paper, "--pages", ".", "1-z:odd", "--", other),
-            beside_qpdf("split by tens", lambda: split(paper, 10, folder),
-                        "--split-pages=10", paper, folder / "q%d.pdf"),
-            beside_qpdf("split 1,000 forms", lambda: split(ledger, 1, folder),
-                        "--split-pages", ledger, folder / "q%d.pdf"),
-            beside_qpdf("combine two books", lambda: combine([paper, book], saved),
-                        "--empty", "--pages", paper, book, "--", other),
-            ("5,000 pages: a link", change_time(form, "add_link", page=2500, rect=place,
-                                                url="http://example.org"), {}),
-            ("  a paragraph's text", change_time(form, "apply_text_edit", page=2500,
-                                                 edit=text_edit(form, 2500)), {}),
-            ("  a comment", change_time(form, "mutate_comments", op=note), {}),
-            ("  a field's value", change_time(form, "set_form_field_value", page=2500, annotIndex=1,
-                                              patch={"kind": "text", "value": "A"}), {}),
-            ("  without every second", change_time(form, "delete_pages",
-                                                   indices=list(range(0, 5000, 2))), {}),
-            ("  40 words on each", elapsed_time(lambda: Program(form).run(
-                [("replace_all", {"query": "Line", "replacement": "Row", "matchCase": True,
-                                  "wholeWord": True})])), {}),
-            ("first build", elapsed_time(lambda: build_program(folder / "build")), {}),
-        ]
-    for task, own, *others in rows:
-        if not others:
-            print(f"{task:22} {own}")
-            continue
-        compared = "  ".join(f"{tool} {seconds:.3f} ({seconds / own:.1f} times)"
-                             for tool, seconds in others[0].items() if seconds is not None)
-        print(f"{task:22} {own:.3f}   {compared}")
+            window = window_time(BUILD / "orvanpdf", book)
+            tell("window with page 1", window,
+                 compared({"an empty one": window_time(empty),
+                           "that without imitated graphics": window_time(empty, "lean")}, window))
+        beside("all pages as PNG", lambda: draw_pages(book),
+               ["pdftoppm", "-png", "-r", DPI, book, folder / "p"],
+               ["mutool", "draw", "-r", DPI, "-o", folder / "m%d.png", book],
+               measure=lambda *works: [elapsed_time(work) for work in works])
+        tell("first build", elapsed_time(lambda: build_program(folder / "build")))
 
 
 if __name__ == "__main__":

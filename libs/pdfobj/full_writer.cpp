@@ -45,26 +45,28 @@ String file_id_of(ByteView content) {
 }
 
 // Rights that a signature over the former bytes gave to some readers. It is broken in a new file,
-// and those readers would then refuse to fill in the form at all.
-void remove_usage_rights(const Document& document) {
+// and those readers would then refuse to fill in the form at all. False when there are none.
+bool remove_usage_rights(const Document& document) {
     QPDFObjectHandle catalog = document.catalog();
     QPDFObjectHandle permissions = entry_of(catalog, "/Perms");
-    if (!permissions.isDictionary()) return;
+    if (!permissions.isDictionary()) return false;
     for (const char* key : {"/UR", "/UR3"})
         permissions.removeKey(key);
     if (permissions.getKeys().empty()) catalog.removeKey("/Perms");
+    return true;
 }
 
 class FullWriter {
   public:
-    FullWriter(const Document& document, const WriteOptions& options, bool makes_room = false)
+    FullWriter(const Document& document, const WriteOptions& options, const StoredObjects* stored,
+               bool makes_room = false)
         : document_(document),
           options_(options),
           makes_room_(makes_room),
           protection_(options.protection),
           // The keys of locked attachments are made of their numbers.
           queue_(document, makes_room && !document.has_locked_attachments()),
-          text_(document, queue_, options.protection) {}
+          text_(document, queue_, options.protection, stored) {}
 
     Bytes write();
 
@@ -75,7 +77,7 @@ class FullWriter {
     void queue_unreachable_objects();
     void begin_object(ObjectId id);
 
-    void pack(std::uint32_t number, QPDFObjectHandle object);
+    void pack(std::uint32_t number, ByteView text);
     void close_pack();
     void write_packs();
 
@@ -148,17 +150,25 @@ void FullWriter::write_header() {
 }
 
 void FullWriter::write_queued_objects() {
+    Bytes text;
     while (!queue_.empty()) {
         auto [id, object] = queue_.next();
+        text.clear();
+        const bool is_copied = text_.copy_dictionary(text, object);
         // Signature values must be found as they are, outside of any compression.
-        const bool packed = options_.object_streams && id.generation == 0 && !object.isStream() &&
-                            !is_signature(object);
-        if (packed) {
-            pack(id.number, object);
+        const bool is_packed = options_.object_streams && id.generation == 0 &&
+                               (is_copied || (!object.isStream() && !is_signature(object)));
+        if (is_packed) {
+            if (!is_copied) text_.write_plain_object(text, object);
+            pack(id.number, text);
             continue;
         }
         begin_object(id);
-        text_.write_object(out_, id, object);
+        if (is_copied) {
+            append(out_, text);
+        } else {
+            text_.write_object(out_, id, object);
+        }
         append(out_, "\nendobj\n");
     }
 }
@@ -182,14 +192,14 @@ void FullWriter::begin_object(ObjectId id) {
     append(out_, " obj\n");
 }
 
-void FullWriter::pack(std::uint32_t number, QPDFObjectHandle object) {
+void FullWriter::pack(std::uint32_t number, ByteView text) {
     Pack& pack = open_pack_;
     placements_.add_packed(number, static_cast<std::uint32_t>(packs_.size() + 1), pack.count);
     append_integer(pack.index, number);
     pack.index.push_back(' ');
     append_integer(pack.index, pack.objects.size());
     pack.index.push_back(' ');
-    text_.write_plain_object(pack.objects, object);
+    append(pack.objects, text);
     pack.objects.push_back('\n');
     if (++pack.count == objects_per_pack) close_pack();
 }
@@ -277,10 +287,11 @@ Bytes write_document(const Document& document, const WriteOptions& options) {
     const bool was_packed = document.trailer().hasKey("/W");
     wanted.object_streams |= was_packed && !document.has_locked_attachments();
     try {
-        remove_usage_rights(document);
-        Bytes file = FullWriter(document, wanted).write();
+        const bool is_as_stored = !remove_usage_rights(document) && options.protection == nullptr;
+        Bytes file =
+            FullWriter(document, wanted, is_as_stored ? document.stored() : nullptr).write();
         if (!options.keeps_numbers && lacks_room(file)) {
-            file = FullWriter(document, wanted, true).write();
+            file = FullWriter(document, wanted, nullptr, true).write();
         }
         document.require_readable();
         return file;

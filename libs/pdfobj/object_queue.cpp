@@ -26,6 +26,7 @@ ObjectQueue::Item ObjectQueue::live_object(const QPDFObjectHandle& reference) co
     const std::vector<ObjectId>& listed = document_.listed();
     const auto after = std::upper_bound(listed.begin(), listed.end(), ObjectId{id.number, 65535});
     if (after == listed.begin() || std::prev(after)->number != id.number) return {id, reference};
+    if (*std::prev(after) == id) return {id, reference};  // without parsing it
     QPDFObjectHandle live = document_.object(*std::prev(after));
     if (live.isNull()) return {id, reference};
     return {*std::prev(after), live};

@@ -1,5 +1,7 @@
 #include "object_text.h"
 
+#include <algorithm>
+
 #include "stream_data.h"
 #include "syntax.h"
 
@@ -8,6 +10,30 @@ namespace orvan::pdfobj {
 bool is_signature(QPDFObjectHandle object) {
     return object.isDictionaryOfType("/Sig") && object.hasKey("/ByteRange") &&
            object.getKey("/Contents").isString();
+}
+
+bool ObjectText::copy_dictionary(Bytes& out, const QPDFObjectHandle& object) {
+    if (stored_ == nullptr) return false;
+    std::vector<QPDFObjectHandle> references;
+    const auto note_reference = [&](std::string_view word, bool) {
+        const bool is_reference = is_digit(word.front()) && word.ends_with('R');
+        if (is_reference) references.push_back(stored_->value(word));
+    };
+    const std::optional<RawValue> written = stored_->read(id_of(object), note_reference);
+    if (!written || written->entries.empty() || written->find("/ByteRange")) return false;
+    const char* const begin = written->entries.front().key.data();
+    const std::string_view last = written->entries.back().value;
+    const std::string_view entries(begin, last.data() + last.size());
+    const bool has_comments = entries.find('%') != entries.npos;  // these have to stay behind
+    const bool leads_nowhere = !std::ranges::all_of(
+        references, [&](const auto& reference) { return document_.lists(id_of(reference)); });
+    if (has_comments || leads_nowhere) return false;
+    append(out, "<<");
+    append(out, entries);
+    append(out, ">>");
+    for (const QPDFObjectHandle& reference : references)
+        queue_.add(reference);
+    return true;
 }
 
 void ObjectText::write_object(Bytes& out, ObjectId id, QPDFObjectHandle object) {
@@ -51,10 +77,9 @@ void ObjectText::write_direct(Target target, QPDFObjectHandle value) {
 
 void ObjectText::write_array(Target target, QPDFObjectHandle array) {
     target.out.push_back('[');
-    const int count = array.getArrayNItems();
-    for (int i = 0; i < count; ++i) {
-        if (i > 0) target.out.push_back(' ');
-        write_value(target, array.getArrayItem(i));
+    for (const QPDFObjectHandle& item : array.getArrayAsVector()) {
+        if (target.out.back() != '[') target.out.push_back(' ');
+        write_value(target, item);
     }
     target.out.push_back(']');
 }

@@ -4,6 +4,7 @@
 
 #include "object_queue.h"
 #include "protection.h"
+#include "stored_objects.h"
 #include "stream_filters.h"
 
 namespace orvan::pdfobj {
@@ -13,11 +14,17 @@ namespace orvan::pdfobj {
 // nothing new can slip in under its number.
 class ObjectText {
   public:
-    ObjectText(const Document& document, ObjectQueue& queue, const Protection* protection)
-        : document_(document), queue_(queue), protection_(protection) {}
+    // `stored` are the document's own objects, where they can be copied as they stand in its file.
+    ObjectText(const Document& document, ObjectQueue& queue, const Protection* protection,
+               const StoredObjects* stored)
+        : document_(document), queue_(queue), protection_(protection), stored_(stored) {}
 
     // The object as it follows "obj".
     void write_object(Bytes& out, ObjectId id, QPDFObjectHandle object);
+
+    // Copies a dictionary as it stands in the old file: most are the same as before, and to parse
+    // them would take far longer. False when the object has to be written anew.
+    bool copy_dictionary(Bytes& out, const QPDFObjectHandle& object);
 
     // Objects whose strings are not encrypted one by one: what stands in an object stream or in
     // the trailer. The entries come without the brackets around them.
@@ -44,6 +51,7 @@ class ObjectText {
     const Document& document_;
     ObjectQueue& queue_;
     const Protection* protection_;
+    const StoredObjects* stored_;
     std::unordered_set<std::uint32_t> attachments_;  // old numbers of embedded file streams
     Bytes stream_data_;                              // kept from stream to stream for its memory
 };

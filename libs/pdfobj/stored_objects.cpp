@@ -13,8 +13,9 @@ namespace {
 // Usual dictionaries take some hundred bytes. In damaged files each could go on to the end.
 constexpr std::size_t longest_dictionary = 4096;
 
-std::optional<RawValue> read_dictionary(std::string_view text, std::size_t at) {
-    std::optional<RawValue> value = read_raw_value(text, at);
+std::optional<RawValue> read_dictionary(std::string_view text, std::size_t at,
+                                        const WordVisitor& visit) {
+    std::optional<RawValue> value = read_raw_value(text, at, visit);
     const bool is_sound = value && !value->repeats_key && text.substr(value->begin, 2) == "<<";
     return is_sound ? std::move(value) : std::nullopt;
 }
@@ -45,16 +46,16 @@ const RawValue* StoredObjects::dictionary(ObjectId id) const {
     return entry->second ? &*entry->second : nullptr;
 }
 
-std::optional<RawValue> StoredObjects::read(ObjectId id) const {
+std::optional<RawValue> StoredObjects::read(ObjectId id, const WordVisitor& visit) const {
     const auto row = table_.find(QPDFObjGen(static_cast<int>(id.number), id.generation));
     if (row == table_.end()) return std::nullopt;
-    if (row->second.getType() == 2) return read_packed(row->second.getObjStreamNumber(), id);
+    if (row->second.getType() == 2) return read_packed(row->second.getObjStreamNumber(), id, visit);
     if (row->second.getType() != 1) return std::nullopt;
     const auto offset = static_cast<std::size_t>(row->second.getOffset());
     const std::string_view text = file_.substr(std::min(offset, file_.size()), longest_dictionary);
     const std::optional<ObjectStart> start = read_object_start(text, 0);
     if (!start || start->id != id) return std::nullopt;
-    std::optional<RawValue> value = read_dictionary(text, start->value);
+    std::optional<RawValue> value = read_dictionary(text, start->value, visit);
     const bool is_stream =
         value && !text.substr(skip_space(text, value->end)).starts_with("endobj");
     return is_stream ? std::nullopt : std::move(value);
@@ -65,13 +66,14 @@ StoredObjects::Pack::Pack(QPDFObjectHandle stream) : objects(stream) {
         places[number] = place;
 }
 
-std::optional<RawValue> StoredObjects::read_packed(int stream, ObjectId id) const {
+std::optional<RawValue> StoredObjects::read_packed(int stream, ObjectId id,
+                                                   const WordVisitor& visit) const {
     auto known = packs_.find(stream);
     if (known == packs_.end()) known = packs_.emplace(stream, qpdf_.getObject(stream, 0)).first;
     const Pack& pack = known->second;
     const auto place = pack.places.find(id.number);
     if (place == pack.places.end()) return std::nullopt;
-    return read_dictionary(pack.objects.text().substr(place->second, longest_dictionary), 0);
+    return read_dictionary(pack.objects.text().substr(place->second, longest_dictionary), 0, visit);
 }
 
 QPDFObjectHandle StoredObjects::object(ObjectId id) const {

@@ -18,6 +18,9 @@ class StoredObjects {
     // Null where QPDF has to be asked: always for what is no dictionary.
     const RawValue* dictionary(ObjectId id) const;
 
+    // The same for whoever looks at it only once.
+    std::optional<RawValue> read(ObjectId id, const WordVisitor& visit = {}) const;
+
     // An entry's value, as QPDF would give it.
     QPDFObjectHandle value(std::string_view text) const;
 
@@ -27,8 +30,7 @@ class StoredObjects {
         PackedObjects objects;
         std::map<std::uint32_t, std::size_t> places;  // by object number
     };
-    std::optional<RawValue> read(ObjectId id) const;
-    std::optional<RawValue> read_packed(int stream, ObjectId id) const;
+    std::optional<RawValue> read_packed(int stream, ObjectId id, const WordVisitor& visit) const;
     QPDFObjectHandle object(ObjectId id) const;
 
     QPDF& qpdf_;

@@ -6,7 +6,6 @@
 #include "base/path_text.h"
 #include "base/uuid.h"
 #include "forms/drawn_fields.h"
-#include "pdf/handlers/opening.h"
 
 namespace orvan::commands {
 
@@ -46,16 +45,14 @@ OpenedDocument open_document(AppState& state, const std::string& path, const std
     const OpenOperation operation(state, op_id);
     // Taken before reading: a change meanwhile is noticed.
     KnownFile known{FileMark::of(path), {}};
-    SharedBytes file = share(read_file(path, [&] { operation.stop_if_cancelled(); }));
+    const SharedBytes file = share(read_file(path, [&] { operation.stop_if_cancelled(); }));
     OpenedDocument document;
     known.contents = file;
     document.id = random_uuid();
     document.path = path;
     operation.stop_if_cancelled();
 
-    pdf::LoadedDocument loaded =
-        pdf::engine_load_document(state.engine, document.id, std::move(file), password);
-    forms::draw_opened_fields(state.engine, document.id);
+    pdf::LoadedDocument loaded = forms::open_drawn(state.engine, document.id, file, password);
     state.docs.with([&](auto& docs) { docs.insert_or_assign(document.id, path); });
     remember(state, document.id, path, known);
     document.page_sizes = std::move(loaded.pages);

@@ -60,7 +60,6 @@ class Marks {
         : page_(page), block_(block), lines_(lines), size_(block.pieces[0].size) {
         read_old();
         read_new();
-        places_ = match_words(new_.text, old_.text);  // of old letters in the new text
     }
 
     BlockMarks move() {
@@ -174,6 +173,12 @@ class Marks {
                (!is_line && std::ranges::any_of(page_.painting().clips, goes_on));
     }
 
+    // Of old letters in the new text. Few texts have marks, and to match long ones takes its time.
+    const std::vector<std::size_t>& places() const {
+        if (!places_) places_ = match_words(new_.text, old_.text);
+        return *places_;
+    }
+
     void read_old() {
         for (const BlockPiece& piece : block_.pieces) {
             if (!piece.joint.empty()) old_.add_blank();
@@ -278,14 +283,14 @@ class Marks {
         std::optional<std::size_t> neighbour;
         for (std::size_t i = 0; i < old_.letters.size(); ++i) {
             const Letter& letter = old_.letters[i];
-            if (old_.text[i] == ' ' || letter.line != line || places_[i] == is_new) continue;
+            if (old_.text[i] == ' ' || letter.line != line || places()[i] == is_new) continue;
             if (letter.start < place.right && letter.end > place.left) return std::nullopt;
             if (neighbour && letter.start > middle) break;
             neighbour = i;
         }
         if (!neighbour) return std::nullopt;
         const Letter& from = old_.letters[*neighbour];
-        const Letter& to = new_.letters[places_[*neighbour]];
+        const Letter& to = new_.letters[places()[*neighbour]];
         return Point{to.start - from.start, new_.baselines[to.line] - old_.baselines[from.line]};
     }
 
@@ -352,22 +357,22 @@ class Marks {
     // The title of an entry is marked up to its dots.
     std::optional<Range> new_words(const Range& words) const {
         const auto stays = [&](std::size_t i) {
-            return places_[i] != is_new && old_.text[i] != ' ';
+            return places()[i] != is_new && old_.text[i] != ' ';
         };
         std::size_t begin = 0;
         std::size_t end = new_.text.size();
         for (std::size_t i = words.first + !words.takes_others; i-- > 0;) {
             if (!stays(i)) continue;
-            begin = i == words.first ? places_[i] : places_[i] + 1;
+            begin = i == words.first ? places()[i] : places()[i] + 1;
             break;
         }
         const std::size_t next = old_.text.find_first_not_of(U' ', words.last + 1);
         const bool is_title = block_.place.kind == pdf::TextKind::Entry && next != old_.text.npos &&
                               old_.text[next] == '.';
         const std::size_t last = words.last + words.takes_others;
-        for (std::size_t i = is_title ? next : last; i < places_.size(); ++i) {
+        for (std::size_t i = is_title ? next : last; i < places().size(); ++i) {
             if (!stays(i)) continue;
-            end = i == words.last ? places_[i] + 1 : places_[i];
+            end = i == words.last ? places()[i] + 1 : places()[i];
             break;
         }
         while (begin < end && new_.text[begin] == ' ')
@@ -465,7 +470,7 @@ class Marks {
     const double size_;
     PlacedText old_;
     PlacedText new_;
-    std::vector<std::size_t> places_;
+    mutable std::optional<std::vector<std::size_t>> places_;
 };
 
 }  // namespace

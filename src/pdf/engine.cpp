@@ -40,7 +40,8 @@ void keep_freed_memory() {
     // again and again.
     ::mallopt(M_MXFAST, 0);
     ::mallopt(M_TRIM_THRESHOLD, 32 << 20);
-    ::mallopt(M_TOP_PAD, 2 << 20);
+    // Beyond that an arena grows by single pages, and the system is asked for each.
+    ::mallopt(M_TOP_PAD, 16 << 20);
     ::mallopt(M_ARENA_MAX, static_cast<int>(worker_count()));
 }
 

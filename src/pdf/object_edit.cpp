@@ -105,8 +105,10 @@ SharedBytes edited_bytes(const pdfobj::Document& objects, const char* failure,
 
 SharedBytes written_anew(const SharedBytes& contents) {
     try {
-        const auto objects = pdfobj::Document::open(contents, {.leave_attachments_locked = true});
-        return reads_whole(objects) ? share(pdfobj::write_document(objects)) : nullptr;
+        const auto objects = pdfobj::Document::open(
+            contents, {.leave_attachments_locked = true, .is_only_read = true});
+        SharedBytes anew = share(pdfobj::write_document(objects));
+        return objects.qpdf().numWarnings() == 0 ? anew : nullptr;
     } catch (const pdfobj::PdfError&) {
         return nullptr;
     }
