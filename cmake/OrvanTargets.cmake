@@ -48,7 +48,7 @@ function(orvan_test name)
     target_compile_options(${name}_test PRIVATE -O1)  # compiled more often than run
     target_link_libraries(${name}_test PRIVATE ${ARG_USES} GTest::gtest_main orvan_flags)
     gtest_discover_tests(${name}_test TEST_PREFIX ${name}. NO_PRETTY_VALUES
-        DISCOVERY_TIMEOUT 60)
+        DISCOVERY_TIMEOUT 60 PROPERTIES ${ORVAN_TEST_PROPERTIES})
 endfunction()
 
 # orvan_embed(TARGET SYMBOL FILE) compiles FILE into TARGET byte for byte, between the symbols
