@@ -9,7 +9,10 @@ if(ORVAN_SANITIZE)
     target_compile_options(orvan_flags INTERFACE -fsanitize=address,undefined -fno-sanitize=vptr
         -fno-sanitize-recover=all -fno-omit-frame-pointer -O1 -D_GLIBCXX_ASSERTIONS
         -Wno-maybe-uninitialized)
-    target_link_options(orvan_flags INTERFACE -fsanitize=address,undefined)
+    add_library(sanitized_fork STATIC ${CMAKE_CURRENT_LIST_DIR}/sanitized_fork.cpp)
+    target_link_libraries(orvan_flags INTERFACE sanitized_fork)
+    target_link_options(orvan_flags INTERFACE -fsanitize=address,undefined -static-libasan
+        LINKER:--wrap=fork)
 endif()
 
 # orvan_library(NAME [AS folder] [USES library...]) makes the static library NAME from every source
