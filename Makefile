@@ -51,7 +51,7 @@ run: program
 	@tools/run.sh "$(FILE)"
 
 test: build
-	@ctest --test-dir $(folder) --output-on-failure --parallel $$(nproc) \
+	@ctest --test-dir $(folder) --output-on-failure --timeout 900 --parallel $$(nproc) \
 		$(if $(ONLY),--tests-regex "^($$(echo $(ONLY) | tr ' ' '|'))[.]")
 
 package: program

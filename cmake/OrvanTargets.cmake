@@ -9,7 +9,10 @@ if(ORVAN_SANITIZE)
     target_compile_options(orvan_flags INTERFACE -fsanitize=address,undefined -fno-sanitize=vptr
         -fno-sanitize-recover=all -fno-omit-frame-pointer -O1 -D_GLIBCXX_ASSERTIONS
         -Wno-maybe-uninitialized)
-    target_link_options(orvan_flags INTERFACE -fsanitize=address,undefined)
+    add_library(sanitized_fork STATIC ${CMAKE_CURRENT_LIST_DIR}/sanitized_fork.cpp)
+    target_link_libraries(orvan_flags INTERFACE sanitized_fork)
+    target_link_options(orvan_flags INTERFACE -fsanitize=address,undefined -static-libasan
+        LINKER:--wrap=fork)
 endif()
 
 # orvan_library(NAME [AS folder] [USES library...]) makes the static library NAME from every source
@@ -48,7 +51,7 @@ function(orvan_test name)
     target_compile_options(${name}_test PRIVATE -O1)  # compiled more often than run
     target_link_libraries(${name}_test PRIVATE ${ARG_USES} GTest::gtest_main orvan_flags)
     gtest_discover_tests(${name}_test TEST_PREFIX ${name}. NO_PRETTY_VALUES
-        DISCOVERY_TIMEOUT 60)
+        DISCOVERY_TIMEOUT 60 PROPERTIES ${ORVAN_TEST_PROPERTIES})
 endfunction()
 
 # orvan_embed(TARGET SYMBOL FILE) compiles FILE into TARGET byte for byte, between the symbols

@@ -156,8 +156,7 @@ class Case:
             return attempt("render_page", index=0, scale=0.3)
 
         def state():
-            # A copy of a busy process may wait in vain for a lock of the sanitizer.
-            return attempt("snapshot_document"), draw() or draw()
+            return attempt("snapshot_document"), draw()
 
         before = state()
         if None in before:  # then the window changes nothing, or there is nothing to compare
@@ -203,7 +202,7 @@ class Case:
         if not written.exists() or written.read_bytes() == self.pdf.read_bytes():
             return
         found = page_count(written)
-        if found == -1:
+        if found == -1 and page_count(self.pdf) != -1:
             raise Broken(f"{name} cannot be read")
         # Of some damaged files every program makes something else.
         if self.is_clear and None not in (found, pages) and found != pages:

@@ -22,9 +22,9 @@ class ForkedServer {
     // Of the process's threads only the calling one is copied, so `serve` must not need another,
     // nor a lock that one of them may hold. Where it starts threads, these get the stacks that the
     // others had: it may then refer to nothing there. The C library's own locks are free in the
-    // copy; those of the address sanitizer are not, and a copy of a busy process may wait for one
-    // until it is out of time. Each request may take `memory_limit` more than the copy has when it
-    // begins. Throws ProcessError.
+    // copy, and so are those of the address sanitizer in a build with it. Each request may take
+    // `memory_limit` more than the copy has when it begins.
+    // Throws ProcessError.
     explicit ForkedServer(const std::function<Bytes(ByteView request)>& serve,
                           std::uint64_t memory_limit = most_memory);
     ~ForkedServer();

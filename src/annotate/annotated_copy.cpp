@@ -86,17 +86,17 @@ std::size_t add_drawings(const pdfobj::Document& document,
 
 // The signed bytes stay as they are, and the drawings follow them.
 AnnotatedCopy extend(const Original& original, const std::vector<AnnotationInput>& drawings) {
-    const auto document = pdfobj::Document::open(original.file);
+    const std::uint32_t highest = pdfobj::Document::open(original.file).highest_number();
+    const auto document = pdfobj::Document::open(original.file, {.highest_old_number = highest});
     if (!has_all_pages(document, original)) throw AppError(AppError::InvalidPdf);
     pdfobj::IncrementalUpdate update = pdfobj::new_incremental_update(document);
-    const std::size_t old_count = document.qpdf().getObjectCount();
     std::vector<QPDFObjectHandle> changed_pages;
     const std::size_t count = add_drawings(document, drawings, changed_pages);
     if (count == 0) return {original.file, 0};
     for (const QPDFObjectHandle& page : changed_pages)
         update.push_pending_object(pdfobj::id_of(page), pdfobj::from_qpdf(page));
     const std::size_t new_count = document.qpdf().getObjectCount();
-    for (std::size_t number = old_count + 1; number <= new_count; ++number) {
+    for (std::size_t number = highest + 1; number <= new_count; ++number) {
         const pdfobj::ObjectId id{static_cast<std::uint32_t>(number), 0};
         update.push_pending_object(id, pdfobj::from_qpdf(document.object(id)));
     }

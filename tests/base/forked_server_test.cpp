@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -37,7 +38,8 @@ Bytes serve(ByteView request) {
 std::string outcome(std::string_view task) {
     ForkedServer server(serve);
     try {
-        const auto answer = server.ask(as_bytes(task), std::chrono::seconds(1));
+        const std::chrono::seconds limit(task.ends_with("for ever") ? 1 : 60);
+        const auto answer = server.ask(as_bytes(task), limit);
         return answer ? "answer" : "none";
     } catch (const ProcessError& error) {
         return error.kind() == ProcessError::TimedOut ? "timed out" : "crashed";
@@ -96,6 +98,11 @@ struct Attempts {
         const std::string process = "/proc/" + std::to_string(main);
         note("spy ", std::ifstream(process + "/environ").get() != EOF);
         note("meddle ", can_open(process + "/mem", O_RDONLY));
+        note("signal ", ::kill(main, 0) == 0);
+        note("signal through a file ", ::fcntl(0, F_SETOWN, main) == 0);
+        rlimit files{};
+        ::getrlimit(RLIMIT_NOFILE, &files);
+        note("limit ", ::prlimit(main, RLIMIT_NOFILE, &files, nullptr) == 0);
         const int connection = ::socket(AF_INET, SOCK_STREAM, 0);
         const auto* address = reinterpret_cast<const sockaddr*>(&server);
         note("connect ", ::connect(connection, address, sizeof server) == 0);
@@ -117,7 +124,9 @@ TEST(ForkedServer, ACopyCanDoNothingButItsWork) {
     ::getsockname(listener, address, &size);
 
     const auto attempt = [&](ByteView) { return to_bytes(attempts.successes()); };
-    const std::string all = "write change rename read list spy meddle connect start ";
+    const std::string all =
+        "write change rename read list spy meddle signal signal through a file limit connect "
+        "start ";
     EXPECT_EQ(attempts.successes(), all);
     EXPECT_EQ(as_text(*ForkedServer(attempt).ask({}, std::chrono::seconds(9))), "");
     const auto by_another = [&](ByteView) {

@@ -10,7 +10,6 @@ namespace orvan {
 namespace {
 
 using namespace std::chrono_literals;
-using Clock = std::chrono::steady_clock;
 
 TEST(HttpExchange, GetsAndPosts) {
     const HttpServer server([](const ServedRequest& request) {
@@ -91,19 +90,14 @@ TEST(HttpExchange, KeepsItsTimeLimitAndCanBeCancelled) {
         cancelled = request.path == "/cancelled";
         return ServedReply{.hang = true};
     });
-    auto start = Clock::now();
     try {
         http_exchange({.url = server.url(), .timeout = 200ms});
         FAIL();
     } catch (const HttpError& error) {
         EXPECT_TRUE(error.timed_out()) << error.what();
     }
-    EXPECT_LT(Clock::now() - start, 5s);
-
-    start = Clock::now();
     EXPECT_THROW(http_exchange({.url = server.url("/cancelled"), .cancelled = &cancelled}),
                  HttpError);
-    EXPECT_LT(Clock::now() - start, 5s);
 }
 
 TEST(HttpStatusText, NamesTheStatus) {

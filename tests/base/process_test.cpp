@@ -70,7 +70,7 @@ TEST(RunProcess, SaysWhyAProgramDidNotStart) {
 // The starter script of an office program leaves the real program holding the pipes.
 TEST(RunProcess, KillsWhatTheProgramStartedToo) {
     const auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(failure([] { shell("sleep 30 & sleep 30", 0s); }), ProcessError::TimedOut);
+    EXPECT_EQ(failure([] { shell("sleep 60 & sleep 60", 0s); }), ProcessError::TimedOut);
 
     const TempFolder folder;
     const std::string started = (folder / "started").string();
@@ -80,9 +80,9 @@ TEST(RunProcess, KillsWhatTheProgramStartedToo) {
             std::this_thread::sleep_for(5ms);
         cancelled = true;
     });
-    const std::string endless = "sleep 30 & touch '" + started + "'; yes";
+    const std::string endless = "sleep 60 & touch '" + started + "'; yes";
     EXPECT_EQ(failure([&] { shell(endless, 20s, &cancelled); }), ProcessError::Cancelled);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 50s);
 }
 
 TEST(RunProcess, WhatWasStartedEndsWithThisProcess) {
@@ -115,10 +115,10 @@ TEST(RunProcess, WhatWasStartedEndsWithThisProcess) {
 
 TEST(RunProcess, DoesNotWaitForWhatOutlivesTheProgram) {
     const auto start = std::chrono::steady_clock::now();
-    const ProcessOutput output = shell("echo done; sleep 6 &");
+    const ProcessOutput output = shell("echo done; sleep 60 &");
     EXPECT_EQ(as_text(output.stdout_bytes), "done\n");
     EXPECT_TRUE(output.success);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 50s);
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "annotate/annotated_copy.h"
 #include "base/image.h"
 #include "support/drawn_box.h"
@@ -252,8 +254,11 @@ TEST_F(Drawings, SignaturesStayGood) {
                                 {"appearance", "invisible"},
                                 {"outputPath", signed_path},
                                 {"embedLtv", false}}}});
+    // What is left of something that was cut off refers to numbers that are not used again.
+    std::ofstream(signed_path, std::ios::app) << "[99 0 R]\n";
     id = program.open(signed_path);
     EXPECT_EQ(apply({drawing("rectangle", {{"rect", place}}), drawing("ink")}, out), written(1));
+    EXPECT_NE(output_of("qpdf", {"--check", out}).find("No syntax"), std::string::npos);
     EXPECT_EQ(pages_of(out), "Contract|");
     EXPECT_GT(drawn_box(out).bottom, 500);
     EXPECT_NE(output_of("pdfsig", {"-nocert", out}).find("Signature is Valid."), std::string::npos);

@@ -167,10 +167,11 @@ TEST_F(OfficeConversion, TellsWhatWentWrongAndLeavesNothing) {
         {"kill -9 $$", failure + no_output},
         {"sleep 60 & sleep 60", "error: The conversion timed out."},
     };
-    const Variable limit("ORVANPDF_OFFICE_TIMEOUT_SECS", "+1");
     const Variable engine("ORVANPDF_SOFFICE_BIN", (folder / "engine").string());
     for (const auto& test : cases) {
         write_program(folder / "engine", test.script);
+        const bool is_endless = test.script.starts_with("sleep");
+        const Variable limit("ORVANPDF_OFFICE_TIMEOUT_SECS", is_endless ? "+1" : "60");
         EXPECT_EQ(convert(path), test.answer) << test.script;
         EXPECT_EQ(leftovers(), std::vector<std::string>{}) << test.script;
     }

@@ -62,6 +62,7 @@ class Protocol(ToolCase):
         self.assertEqual(self.finish(), [])
 
 
+@unittest.skipIf(os.environ["ORVAN_SANITIZE"] == "ON", "keeps what is freed, to see who uses it")
 class Memory(ToolCase):
     # Whoever looks up functions late saves registers meanwhile, with whatever was copied last.
     settings = {"LD_BIND_NOW": "1"}

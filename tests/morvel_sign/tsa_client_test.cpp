@@ -117,7 +117,8 @@ TEST(TsaClient, RefusesAnswersThatDoNotFit) {
     };
     for (const auto& [reply, text] : cases) {
         const HttpServer server([&](const ServedRequest&) { return reply; });
-        const std::string error = error_of({.url = server.url(), .timeout = 500ms});
+        const auto limit = reply.hang ? 500ms : 60s;
+        const std::string error = error_of({.url = server.url(), .timeout = limit});
         EXPECT_NE(error.find(text), std::string::npos) << error;
         EXPECT_EQ(server.request_count(), 1);
     }

@@ -22,10 +22,12 @@ TEST(Tesseract, OutputAndFailures) {
         {"echo first >&2; echo second >&2; exit 1", "Text recognition failed: second"},
         {"exit 1", "Text recognition failed: the OCR engine exited with an error"},
         {"kill -SEGV $$", "Text recognition failed: the OCR engine exited with an error"},
-        {"sleep 9", "Text recognition failed: the page timed out."},
+        {"sleep 60", "Text recognition failed: the page timed out."},
     };
-    for (const auto& [script, expected] : cases)
-        EXPECT_EQ(outcome(script, std::chrono::seconds(1)), expected) << script;
+    for (const auto& [script, expected] : cases) {
+        const std::chrono::seconds limit(std::string_view(script).starts_with("sleep") ? 1 : 60);
+        EXPECT_EQ(outcome(script, limit), expected) << script;
+    }
     EXPECT_THROW(run_tesseract("/nowhere/tesseract", {}, std::chrono::seconds(1)), AppError);
 }
 

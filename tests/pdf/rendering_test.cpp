@@ -213,22 +213,20 @@ std::future<std::string> draw_endless_page(Engine& engine) {
     });
 }
 
-TEST(Rendering, PageWithoutEndEndsWithItsDocument) {
-    Engine engine;
+TEST(Rendering, PageWithoutEndStopsNobodyAndEndsWithItsDocument) {
+    Engine engine(std::chrono::minutes(5));
     engine_load_document(engine, "a", endless_pdf(), {});
     auto endless = draw_endless_page(engine);
+    EXPECT_FALSE(render_page_png(engine, "a", 1, 1).empty());
     EXPECT_EQ(endless.wait_for(std::chrono::milliseconds(200)), std::future_status::timeout);
     engine.close_document("a");
     EXPECT_EQ(endless.get(), "DocumentNotFound");
 }
 
-TEST(Rendering, PageWithoutEndStopsNobody) {
+TEST(Rendering, PageWithoutEndIsGivenUp) {
     Engine engine(std::chrono::seconds(1));
     engine_load_document(engine, "a", endless_pdf(), {});
-    auto endless = draw_endless_page(engine);
-    EXPECT_FALSE(render_page_png(engine, "a", 1, 1).empty());
-    EXPECT_EQ(endless.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
-    EXPECT_EQ(endless.get(), "Msg(\"Failed to render this page.\")");
+    EXPECT_EQ(draw_endless_page(engine).get(), "Msg(\"Failed to render this page.\")");
 }
 
 std::size_t open_descriptors() {

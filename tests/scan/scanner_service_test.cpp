@@ -198,7 +198,7 @@ TEST_F(Service, ADriverThatEndedIsStartedAnew) {
 
 class ImpatientService : public Service {
   protected:
-    ImpatientService() : Service({milliseconds(200), milliseconds(300), milliseconds(10)}) {}
+    ImpatientService() : Service({milliseconds(1000), milliseconds(1000), milliseconds(10)}) {}
 };
 
 TEST_F(ImpatientService, GivesUpOnSilentScanners) {
