@@ -23,8 +23,9 @@ void write_option(JsonWriter& json, const forms::FormFieldOption& option) {
 
 void write_list_rows(JsonWriter& json, const forms::ListRows& rows) {
     json.object({{"first", rows.first},
+                 {"size", rows.size},
                  {"height", rows.height},
-                 {"border", rows.border},
+                 {"top", rows.top},
                  {"quarterTurns", rows.quarter_turns}});
 }
 

@@ -9,7 +9,6 @@
 #include "list_rows.h"
 #include "new_button.h"
 #include "option_list.h"
-#include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/object_set.h"
@@ -67,39 +66,30 @@ std::optional<std::string> shortcoming_of(const ShownValue& shown, const TextDra
            " characters instead of " + std::to_string(shown.limit) + ".";
 }
 
-bool has_letters(const FieldDrawing& drawing) {
-    return std::ranges::any_of(drawing.text.runs,
-                               [](const TextRun& run) { return !run.text.empty(); });
-}
-
-std::string content_of(const FieldDrawing& drawing) {
+void write_drawing(const pdfobj::Document& document, QPDFObjectHandle widget,
+                   const FieldDrawing& drawing) {
+    const FieldFont& font = *drawing.text.font;
+    std::string letters;
+    for (const TextRun& run : drawing.text.runs) {
+        if (run.text.empty()) continue;
+        letters += "1 0 0 1 " + drawn_number(run.at.x) + drawn_number(run.at.y) + "Tm " +
+                   font.show(run.text, drawing.text.size);
+    }
     // The marks tell viewers that change the value where to write it.
     const Rect& area = drawing.area;
     std::string content = drawing.frame.content + "/Tx BMC q " + drawn_number(area.left) +
                           drawn_number(area.bottom) + drawn_number(area.width()) +
                           drawn_number(area.height()) + "re W n " + drawing.ground;
-    if (!has_letters(drawing)) return content + "Q EMC";
-    const FieldFont& font = *drawing.text.font;
-    content += "BT " + drawing.colour + QPDFObjectHandle::newName(font.name()).unparse() + " " +
-               drawn_number(drawing.text.size) + "Tf ";
-    for (const TextRun& run : drawing.text.runs) {
-        if (run.text.empty()) continue;
-        content += "1 0 0 1 " + drawn_number(run.at.x) + drawn_number(run.at.y) + "Tm " +
-                   font.show(run.text, drawing.text.size);
-    }
-    return content + "ET Q EMC";
-}
-
-void write_drawing(const pdfobj::Document& document, QPDFObjectHandle widget,
-                   const FieldDrawing& drawing) {
     QPDFObjectHandle resources = QPDFObjectHandle::newDictionary();
-    const std::string content = content_of(drawing);
-    if (has_letters(drawing)) {
+    if (!letters.empty()) {
+        content += "BT " + drawing.colour + QPDFObjectHandle::newName(font.name()).unparse() + " " +
+                   drawn_number(drawing.text.size) + "Tf " + letters + "ET ";
         QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary();
-        drawing.text.font->add_to(fonts, document);
+        font.add_to(fonts, document);
         resources.replaceKey("/Font", fonts);
     }
-    pdfobj::set_appearance(widget, new_widget_form(document, drawing.frame, resources, content));
+    pdfobj::set_appearance(widget,
+                           new_widget_form(document, drawing.frame, resources, content + "Q EMC"));
 }
 
 }  // namespace
@@ -112,13 +102,6 @@ void AppearanceWriter::draw(const std::vector<QPDFObjectHandle>& widgets) {
         if (is_field && drawn.insert(pdfobj::id_of(widget)).second) draw_one(widget);
     }
     fonts_.finish();
-}
-
-bool AppearanceWriter::has_drawn_list(QPDFObjectHandle widget) {
-    QPDFObjectHandle look = pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N");
-    Bytes content;
-    return look.isStream() && pdfobj::append_decoded_data(content, look) &&
-           as_text(content) == content_of(draft_list(widget));
 }
 
 void AppearanceWriter::finish(const std::vector<QPDFObjectHandle>& changed) {
@@ -227,17 +210,17 @@ FieldDrawing AppearanceWriter::draft_list(QPDFObjectHandle widget) {
     style.is_cut = true;
     FieldDrawing drawing = new_drawing(widget);
     drawing.text = {.font = style.font, .size = style.size, .runs = {}};
-    const ListRows rows =
-        read_list_rows(widget, drawing.frame, style.size, options.size(), selected);
-    Rect line{drawing.area.left, drawing.area.top - rows.height, drawing.area.right,
-              drawing.area.top};
+    const ListRows rows = new_rows(widget, drawing.frame, style.size, options, selected);
+    const double top = drawing.frame.height - rows.top;
+    Rect line{drawing.area.left, top - rows.height, drawing.area.right, top};
     for (std::size_t i = rows.first; i < options.size() && line.top > drawing.area.bottom; ++i) {
         if (std::ranges::find(selected, i) != selected.end()) {
             drawing.ground += "0.6 0.757 0.855 rg " + filled(line);
         }
         const Rect room{line.left + 2, line.bottom, line.right - 2, line.top};
-        drawing.text.runs.push_back(
-            lay_out_line(drawable_text(options[i].label), style, room).runs.front());
+        TextRun run = lay_out_line(drawable_text(options[i].label), style, room).runs.front();
+        run.at.y = (line.bottom + line.top) / 2 - row_middle * style.size;
+        drawing.text.runs.push_back(run);
         line.top = line.bottom;
         line.bottom -= rows.height;
     }

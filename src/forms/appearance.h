@@ -39,9 +39,6 @@ class AppearanceWriter {
     // be seen after the next call of draw().
     FieldDrawing draw_text(QPDFObjectHandle widget, FormFieldKind kind);
 
-    // Whether a list box looks as it would if it were drawn now.
-    bool has_drawn_list(QPDFObjectHandle widget);
-
     // To be called last in every edit of a form, with the widgets whose value, look or size has
     // changed. Throws AppError when there is no form.
     void finish(const std::vector<QPDFObjectHandle>& changed);

@@ -10,8 +10,10 @@
 #include "behaviours.h"
 #include "field_flags.h"
 #include "form_edit.h"
+#include "list_rows.h"
 #include "morvel/inspect/signature_inventory.h"
 #include "new_button.h"
+#include "option_list.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
@@ -30,16 +32,6 @@ namespace orvan::forms {
 namespace {
 
 constexpr const char* drawing_failure = "Could not draw the form's fields.";
-
-// Lines may be broken anywhere, letters spread over cells, and Hebrew drawn from its end.
-std::u32string letters_in(std::string_view text) {
-    std::u32string letters = code_points(text);
-    std::erase_if(letters, [](char32_t letter) {
-        return letter == 0xA0 || letter <= ' ' || letter == 0xFEFF;
-    });
-    std::ranges::sort(letters);
-    return letters;
-}
 
 // Within a text nothing is to be saved. Some programs do, and viewers go on at different places.
 bool is_ambiguous(std::string_view content) {
@@ -100,6 +92,15 @@ bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
     return !is_believed || (!letters.empty() && may_differ(widget, value.empty()));
 }
 
+// What people click in a list is what they see there.
+bool shows_options(const pdfobj::Glance& widget) {
+    const auto options = pdfobj::read_field_options(widget.object());
+    if (!options || options->empty()) return true;
+    const WidgetFrame frame = draw_widget_frame(widget.object());
+    return read_drawn_rows(widget, frame, *options, read_selected_options(widget.object(), options))
+        .has_value();
+}
+
 // Whether the document wants its viewers to draw all fields themselves. Each does so in its own
 // way, and some lose ticks, formats and letters by it.
 bool lets_viewers_draw(const pdfobj::Document& document) {
@@ -116,7 +117,6 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
     // What was signed is what people saw, whatever value stands behind it.
     const bool is_believed = is_draft || !morvel::has_signatures(document);
     pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
-    AppearanceWriter writer(document);
     const auto is_stale = [&](const pdfobj::Glance& widget) {
         const FormFieldKind kind = kind_of_field(widget);
         if (kind == FormFieldKind::Signature || kind == FormFieldKind::Unknown) return false;
@@ -127,9 +127,7 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
         }
         if (has_text) return !shows_value(widget.object(), kind, is_believed, fonts);
         if (kind != FormFieldKind::ListBox) return has_nameless_state(widget.object());
-        // Others space and scroll their lists in ways of their own, and a click would choose the
-        // option beside the one that is seen.
-        return is_believed && !writer.has_drawn_list(widget.object());
+        return is_draft || (is_believed && !shows_options(widget));
     };
     std::vector<QPDFObjectHandle> stale;
     for (const pdfobj::FieldWidget& shown : pdfobj::collect_widgets(document)) {

@@ -91,11 +91,12 @@ void read_look(FormFieldRow& row, const pdfobj::Glance& widget,
 
 void read_rows(FormFieldRow& row, const pdfobj::Glance& widget, const pdfobj::PageFrame& page) {
     if (row.kind != FormFieldKind::ListBox) return;
+    const WidgetFrame frame = draw_widget_frame(widget.object());
+    const auto options = row.options.value_or(std::vector<FormFieldOption>());
     const double size = row.font_size_pt.value_or(0);
-    row.rows =
-        read_list_rows(widget, draw_widget_frame(widget.object()), size > 0 ? size : usual_size,
-                       row.options ? row.options->size() : 0, *row.selected);
-    row.rows->quarter_turns = (page.quarter_turns + 4 - row.rows->quarter_turns) % 4;
+    const auto drawn = read_drawn_rows(widget, frame, options, {});
+    row.rows = drawn ? *drawn : new_rows(widget, frame, size > 0 ? size : usual_size, options, {});
+    row.rows->quarter_turns = (page.quarter_turns + 4 - frame.quarter_turns) % 4;
 }
 
 void read_actions(FormFieldRow& row, const pdfobj::Glance& widget, const pdfobj::Glance& field) {

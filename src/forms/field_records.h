@@ -31,9 +31,10 @@ enum class FormFieldKind : std::uint8_t {
 // How a list box shows its options: in rows, without gaps.
 struct ListRows {
     std::size_t first = 0;  // the option at the top
-    double height = 0;      // of each, in points
-    double border = 0;      // around them
-    int quarter_turns = 0;  // of the widget, as WidgetFrame has it; in a row as it is displayed
+    double size = 0;        // of the letters, in points
+    double height = 0;      // of each row
+    double top = 0;         // of the first one, below the upper edge
+    int quarter_turns = 0;  // of the text, clockwise as displayed
 };
 
 // One widget that people can see. Widgets of one field share its name and value.

@@ -8,9 +8,18 @@
 
 namespace orvan::forms {
 
-// Where a list box has its options, so many in letters of this size. It is drawn by this, and
-// clicks on the drawing are understood by it.
-ListRows read_list_rows(const pdfobj::Glance& widget, const WidgetFrame& frame, double size,
-                        std::size_t count, const std::vector<std::uint32_t>& selected);
+// Above the baseline of an option, in sizes of its letters: there is the middle of its row.
+inline constexpr double row_middle = 0.35;
+
+// The rows in which people see a list box now, whoever has drawn it: clicks on the drawing are
+// understood by them. None where they show other options than the list has, or not the chosen one.
+std::optional<ListRows> read_drawn_rows(const pdfobj::Glance& widget, const WidgetFrame& frame,
+                                        const std::vector<FormFieldOption>& options,
+                                        const std::vector<std::uint32_t>& selected);
+
+// The rows in which to draw it, in letters of this size. They keep the place that they have.
+ListRows new_rows(const pdfobj::Glance& widget, const WidgetFrame& frame, double size,
+                  const std::vector<FormFieldOption>& options,
+                  const std::vector<std::uint32_t>& selected);
 
 }  // namespace orvan::forms

@@ -61,6 +61,15 @@ bool states_length(const FieldBehaviour& format) {
 
 }  // namespace
 
+std::u32string letters_in(std::string_view text) {
+    std::u32string letters = code_points(text);
+    std::erase_if(letters, [](char32_t letter) {
+        return letter == 0xA0 || letter <= ' ' || letter == 0xFEFF;
+    });
+    std::ranges::sort(letters);
+    return letters;
+}
+
 ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind) {
     const std::string value =
         pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(widget, "/V")).value_or("");

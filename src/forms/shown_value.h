@@ -20,6 +20,10 @@ struct ShownValue {
     std::size_t letters = 0;
 };
 
+// To compare a value with its drawing. Lines may be broken anywhere, letters spread over cells, and
+// Hebrew drawn from its end.
+std::u32string letters_in(std::string_view text);
+
 ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind);
 
 }  // namespace orvan::forms

@@ -28,6 +28,7 @@ struct DrawnWords {
     int quarter_turns = 0;
     double border = 0, left = 0, baseline = 0, width = 0, size = 0, line_height = 0;
     std::string font;
+    bool is_broken = false;
 };
 
 // As somebody else has drawn them.
@@ -73,6 +74,7 @@ void draw_words(DrawnWords& drawn, const pdfobj::Document& objects, const pdfobj
         drawn.left = text.runs.front().at.x;
         drawn.width = text.size * text.font->width(text.runs.front().text);
     }
+    drawn.is_broken = std::ranges::count(words, '\n') + 1 < std::ssize(text.runs);
     drawn.size = text.size;
     drawn.line_height = text.font->line().height() * line_spacing;
     drawn.font = pdf::normalize_font_name(text.font->design());
@@ -89,6 +91,7 @@ void write_letters(JsonWriter& json, const DrawnWords& drawn) {
     json.key("width").value(drawn.width);
     json.key("size").value(drawn.size);
     json.key("lineHeight").value(drawn.line_height);
+    json.key("isBroken").value(drawn.is_broken);
     json.key("isBold").value(pdf::is_bold_font_name(drawn.font));
     json.key("isItalic").value(pdf::is_italic_font_name(drawn.font));
     json.key("typeface")

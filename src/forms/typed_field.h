@@ -20,8 +20,8 @@ struct TypedWords {
 //  - "quarterTurns" of the text, clockwise as displayed,
 //  - "border", where the first line begins, "left" in the field and with its "baseline" below the
 //    upper edge, the "width" of that line and the "size" of its letters, in points,
-//  - "lineHeight" in such sizes; whether they are "isBold" and "isItalic", and "serif", "mono"
-//    or "sans" as their "typeface".
+//  - "lineHeight" in such sizes; "isBroken" where there are more lines than the words have,
+//  - whether they are "isBold" and "isItalic", and "serif", "mono" or "sans" as their "typeface".
 // Throws AppError.
 std::string typed_field(pdf::Engine& engine, const std::string& document_id,
                         const TypedWords& typed);

@@ -204,6 +204,8 @@ class Forms(WindowCase):
         page.wait_gone(".field-refusal")
         self.wait_for_value("first", "7")
         self.assertEqual(page.text(".field-refusal"), "")
+        self.click_with_mouse('[data-testid="notice"] button')
+        self.wait_for_value("first", "700")
 
     def test_what_a_field_cannot_show_is_told(self):
         self.file.write_bytes(pdf_of([
@@ -308,14 +310,14 @@ class Forms(WindowCase):
         names = [f"Option{number}" for number in range(1, 13)]
         options = "".join(f"({name})" for name in names)
         # Another program has spaced and scrolled it in its own way.
-        rows = "".join(f"1 0 0 1 2 {45 - 20 * row} Tm ({name}) Tj " for row, name in enumerate(names[5:8]))
+        rows = "".join(f"1 0 0 1 2 {48 - 20 * row} Tm ({name}) Tj " for row, name in enumerate(names[5:8]))
         look = f"q BT /Helv 12 Tf {rows}ET Q"
         self.file.write_bytes(pdf_of([
             "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DR<</Font<</Helv 6 0 R>>>>>>>>",
             "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 400]>>",
             "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
-            field("list", "Ch", (50, 200), f"/Opt[{options}]/V(Option7)/AP<</N 5 0 R>>", 60),
-            f"<</Type/XObject/Subtype/Form/BBox[0 0 200 60]/Resources<</Font<</Helv 6 0 R>>>>"
+            field("list", "Ch", (50, 200), f"/Opt[{options}]/V(Option7)/AP<</N 5 0 R>>", 63),
+            f"<</Type/XObject/Subtype/Form/BBox[0 0 200 63]/Resources<</Font<</Helv 6 0 R>>>>"
             f"/Length {len(look)}>>stream\n{look}\nendstream",
             "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"]))
         page = self.open(self.file)
@@ -326,20 +328,20 @@ class Forms(WindowCase):
             page.wait_gone('[data-testid="tab-unsaved"]')
             return values_in(self.file)["list"]
         chosen = []
-        for y in (150, 165, 180):
+        for y in (150, 170, 190):
             self.desktop.click(*self.place_on(1, 70, y))
             self.wait_for_field("list")
             chosen.append(save())
             self.assertEqual(self.option_at(70, y), chosen[-1])
             self.desktop.press("Tab")
             page.wait_gone(".form-field:focus-within, .covers")
-        self.assertEqual(len(set(chosen)), 3)
-        self.desktop.click(*self.place_on(1, 70, 165))
+        self.assertEqual(chosen, ["Option6", "Option7", "Option8"])
+        self.desktop.click(*self.place_on(1, 70, 170))
         self.desktop.press("End")
         self.assertEqual(save(), "Option12")
-        self.assertEqual(self.option_at(70, 165), "Option10")
-        self.desktop.click(*self.place_on(1, 70, 165))
-        self.assertEqual(save(), "Option10")
+        self.assertEqual(self.option_at(70, 170), "Option11")
+        self.desktop.click(*self.place_on(1, 70, 170))
+        self.assertEqual(save(), "Option11")
 
     def test_tab_leads_through_all_fields_and_out(self):
         # The first one stands below all others, out of sight.

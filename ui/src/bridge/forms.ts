@@ -25,8 +25,11 @@ export type FieldColour = readonly [red: number, green: number, blue: number];
 export interface ListRows {
   /** The option at the top. */
   first: number;
+  /** Of the letters. */
+  size: number;
   height: number;
-  border: number;
+  /** Of the first row, below the upper edge. */
+  top: number;
   /** Of the text, clockwise as displayed. */
   quarterTurns: number;
 }
@@ -101,6 +104,8 @@ export interface TypedField {
   size: number;
   /** In sizes of the letters. */
   lineHeight: number;
+  /** There are more lines than were typed. */
+  isBroken: boolean;
   isBold: boolean;
   isItalic: boolean;
   typeface: 'sans' | 'serif' | 'mono';

@@ -88,7 +88,7 @@ export class DrawnWords {
     this.#timer = undefined;
     this.#last = drawn;
     const isWhole = this.#fit(drawn, words);
-    // Lines may end elsewhere in the web view, and what is too long moves with the keyboard.
+    // What is too long moves with the keyboard.
     if (this.box.isInUse && !isWhole) return this.#showOwn();
     this.#show(drawn.picture);
     this.box.element.classList.remove('is-ahead');
@@ -128,16 +128,30 @@ export class DrawnWords {
     // Letters of a small size are wider or narrower than large ones made smaller.
     const pixels = this.box.view.element.offsetWidth / page.width;
     pen.font = `${look} ${size * pixels}px ${families[drawn.typeface]}`;
-    const own = pen.measureText(field.password ? '•'.repeat(words.length) : words);
+    const line = words.split('\n', 1)[0]!;
+    const own = pen.measureText(field.password ? '•'.repeat(words.length) : line);
     const { style } = control;
     style.font = `${look} ${points(size)} / ${lineHeight} ${families[drawn.typeface]}`;
-    style.letterSpacing = points((drawn.width - own.width / pixels) / Math.max(words.length, 1));
+    style.letterSpacing = points((drawn.width - own.width / pixels) / Math.max(line.length, 1));
     // Where the web view has the middle of a line.
     const middle = drawn.baseline - (own.fontBoundingBoxAscent - own.fontBoundingBoxDescent) / 2 / pixels;
     if (control instanceof HTMLTextAreaElement) {
-      style.padding = `${points(Math.max(middle - (size * lineHeight) / 2, 0))} ${points(air)} 0`;
-      style.letterSpacing = '0';
-      return false;
+      // The web view has lines of whole pixels only: they are set so, and shown a little larger or smaller.
+      const whole = Math.max(Math.round(size * lineHeight * pixels), 1);
+      const scale = (size * lineHeight * pixels) / whole;
+      const set = (length: number) => points(length / scale);
+      style.fontSize = set(size);
+      style.lineHeight = points((whole + 0.01) / pixels);
+      style.width = set(width);
+      style.height = set(height);
+      style.transform += ` scale(${scale})`;
+      const { fontBoundingBoxAscent: above, fontBoundingBoxDescent: below } = own;
+      const baseline = Math.floor((whole - above - below) / 2) + above;
+      style.padding = `${set(Math.max(drawn.baseline - (baseline * scale) / pixels, 0))} ${set(air)} 0`;
+      // Lines that are too long may end elsewhere in the web view.
+      if (drawn.isBroken) style.letterSpacing = '0';
+      style.whiteSpace = drawn.isBroken ? '' : 'pre';
+      return !drawn.isBroken && control.scrollHeight <= control.clientHeight;
     }
     const shift = 2 * middle - height;
     style.padding = `${points(Math.max(shift, 0))} ${points(air)} ${points(Math.max(-shift, 0))}`;

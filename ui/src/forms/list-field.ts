@@ -6,9 +6,6 @@ import type { Filling } from './filling';
 import { OptionList } from './option-list';
 import { handleProgramKeys } from './program-keys';
 
-/** In points, where the form states none. */
-const usualSize = 12;
-
 /** A list in the page. Its options are there while it is in use; otherwise the picture shows them. */
 export class ListControl {
   readonly box;
@@ -36,7 +33,6 @@ export class ListControl {
     this.box.follow(placed);
     const { options, selected, required, rows } = placed.field;
     turn(this.box, rows!.quarterTurns);
-    this.box.element.style.setProperty('--border', points(rows!.border));
     this.#ground.ariaReadOnly = String(this.box.isFixed);
     this.#ground.ariaRequired = String(required);
     const chosen = (selected ?? []).map((index) => options?.[index]?.label ?? '').join(', ');
@@ -66,18 +62,19 @@ export class ListControl {
     this.#list = list;
     list.element.role = 'presentation';
     const { element } = list;
-    const { height, first } = field.rows!;
-    element.style.fontSize = points(field.fontSizePt || usualSize);
+    const { first, size, height, top } = field.rows!;
+    element.style.fontSize = points(size);
+    element.style.top = points(top);
     element.style.setProperty('--row', points(height));
     this.#ground.replaceChildren(element);
     const typed = this.box.filling.typed(this.box.key);
-    const { indices, first: top = first } = typed?.kind === 'selection' ? typed : { indices: field.selected ?? [] };
+    const { indices, first: begin = first } = typed?.kind === 'selection' ? typed : { indices: field.selected ?? [] };
     list.chosen = indices;
     this.#ground.setAttribute('aria-activedescendant', list.activeId);
     // The last rows begin at the top, too: the picture cuts none there.
     const room = element.clientHeight / this.#rowHeight;
-    element.style.paddingBottom = `${(room - Math.floor(room + 0.01)) * this.#rowHeight}px`;
-    element.scrollTop = top * this.#rowHeight;
+    element.style.paddingBottom = `${(room - Math.floor(room + 0.1)) * this.#rowHeight}px`;
+    element.scrollTop = begin * this.#rowHeight;
   }
 
   /** In pixels. */

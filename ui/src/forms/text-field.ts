@@ -1,9 +1,11 @@
 import type { PageView } from '../viewer/layers';
+import { notify } from '../widgets/notices';
 import { DrawnWords } from './drawn-words';
 import { FieldBox } from './field-box';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
 import { handleProgramKeys } from './program-keys';
+import { text } from './texts';
 
 /** Files have all three kinds of line ends. */
 const typedLines = (value: string | null) => (value ?? '').replace(/\r\n?/g, '\n');
@@ -48,9 +50,8 @@ export class TextControl {
     const input = this.#input;
     if (input.value === this.#stored) return;
     const isSelected = input.selectionStart === 0 && input.selectionEnd === input.value.length;
-    input.value = this.#stored;
+    this.#write(this.#stored);
     if (isSelected) input.select();
-    this.#words.change();
   }
 
   get #stored() {
@@ -83,10 +84,21 @@ export class TextControl {
     if (!isAccepted && !isGivenUp) return;
     event.preventDefault();
     if (isAccepted) return void filling.leave(key);
+    const refused = this.#input.value;
     filling.giveUp(key);
-    this.#input.value = this.#stored;
-    this.#words.change();
+    this.#write(this.#stored);
     this.#input.select();
+    const bringBack = () => {
+      this.#write(refused);
+      this.#typed();
+      filling.enter(this.box.placed);
+    };
+    notify(text().isGivenUp, { label: text().bringBack, run: bringBack });
+  }
+
+  #write(words: string) {
+    this.#input.value = words;
+    this.#words.change();
   }
 
   #left() {

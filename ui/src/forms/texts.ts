@@ -12,6 +12,8 @@ export const text = texts({
     `${count} fields don’t take what was typed there. They have a red frame; the first is “${first}”.`,
     `Broj polja koja ne prihvataju ono što je u njima uneto: ${count}. Imaju crven okvir; prvo je „${first}“.`,
   ],
+  isGivenUp: ['The field shows its former text again.', 'U polju opet stoji raniji tekst.'],
+  bringBack: ['Bring back what I typed', 'Vrati otkucano'],
   signIn: (name: string) => [`Sign here: ${name}`, `Potpišite ovde: ${name}`],
   buttonHasNoUse: [
     'This button does nothing here. If it should send the form, save it and send the file.',

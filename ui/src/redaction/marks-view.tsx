@@ -2,7 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { fieldsOf, nameOf } from '../forms/fields';
-import { pagesTyped } from '../pages/pages-field';
+import { pagesTyped, wrongPages } from '../pages/pages-field';
 import { textOf } from '../text/page-texts';
 import { wholePage } from '../viewer/places';
 import { Button } from '../widgets/button';
@@ -59,7 +59,8 @@ export function MarksView({ document }: { document: OpenDocument }) {
 function WholePages({ document }: { document: OpenDocument }) {
   const typed = useSignal('');
   const count = document.pages.value.length;
-  const indices = typed.value.trim() ? pagesTyped(typed.value, count) : undefined;
+  const pages = pagesTyped(typed.value, count);
+  const indices = typed.value.trim() ? pages : undefined;
   async function mark() {
     if (!indices) return;
     await markPages(document, indices);
@@ -76,6 +77,7 @@ function WholePages({ document }: { document: OpenDocument }) {
       <TextField
         label={text().wholePages}
         placeholder={text().wholePagesHint}
+        problem={pages ? undefined : wrongPages(count)}
         {...bindText(typed)}
         testId="redact-ranges"
       />
