@@ -3,12 +3,11 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <utility>
 
-#include "base/pixel_sums.h"
 #include "letter_shapes.h"
 #include "page_objects.h"
 
@@ -22,52 +21,45 @@ using morvel::PrintedLetter;
 using morvel::PrintedLine;
 using morvel::unread;
 
-// Where a picture differs from all of these. Beyond a picture there is paper.
+// Where a picture differs from all of these, which are as large. Null stands for paper.
 class Differences {
   public:
-    Differences(const Image& picture, std::initializer_list<const Image*> others)
-        : sums_(static_cast<int>(picture.width), static_cast<int>(picture.height),
-                [&](int x, int y) {
-                    return std::ranges::all_of(others, [&](const Image* other) {
-                        return differ(colour_at(picture, x, y), colour_at(*other, x, y));
-                    });
-                }) {}
+    Differences(const Image& picture, std::vector<const Image*> others)
+        : picture_(picture), others_(std::move(others)) {}
 
-    bool are_in(const PixelBox& place) const {
-        return sums_.within(place.left, place.top, place.right, place.bottom).total > 0;
-    }
+    bool are_in(const PixelBox& place) const { return extent_in(place, true).has_value(); }
 
     // Around all of them there.
-    PixelBox extent_in(const PixelBox& place) const {
-        auto [left, top, right, bottom] = place;
-        while (left < right && !are_in({left, top, left, bottom}))
-            ++left;
-        while (left < right && !are_in({right, top, right, bottom}))
-            --right;
-        while (top < bottom && !are_in({left, top, right, top}))
-            ++top;
-        while (top < bottom && !are_in({left, bottom, right, bottom}))
-            --bottom;
-        return {left, top, right, bottom};
+    std::optional<PixelBox> extent_in(const PixelBox& place, bool only_first = false) const {
+        std::optional<PixelBox> extent;
+        const PixelBox seen = place.intersected(
+            {0, 0, static_cast<int>(picture_.width) - 1, static_cast<int>(picture_.height) - 1});
+        for (int y = seen.top; y <= seen.bottom; ++y) {
+            for (int x = seen.left; x <= seen.right; ++x) {
+                if (!is_at(x, y)) continue;
+                extent = extent ? extent->united({x, y, x, y}) : PixelBox{x, y, x, y};
+                if (only_first) return extent;
+            }
+        }
+        return extent;
     }
 
   private:
-    using Colour = std::array<int, 3>;
-    static bool differ(const Colour& one, const Colour& other) {
-        return !std::ranges::equal(
-            one, other, [](int own, int its) { return std::abs(own - its) <= invisible_step; });
-    }
-
-    static Colour colour_at(const Image& picture, int x, int y) {
-        if (std::cmp_greater_equal(x, picture.width) || std::cmp_greater_equal(y, picture.height))
-            return {255, 255, 255};
+    bool is_at(int x, int y) const {
         const auto pixel =
-            static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x);
-        const std::uint8_t* colours = &picture.pixels[pixel * 3];
-        return {colours[0], colours[1], colours[2]};
+            3 * (static_cast<std::size_t>(y) * picture_.width + static_cast<std::size_t>(x));
+        const auto differs = [&](const Image* other) {
+            for (std::size_t i = pixel; i < pixel + 3; ++i) {
+                const int its = other && i < other->pixels.size() ? other->pixels[i] : 255;
+                if (std::abs(picture_.pixels[i] - its) > invisible_step) return true;
+            }
+            return false;
+        };
+        return std::ranges::all_of(others_, differs);
     }
 
-    PixelSums sums_;
+    const Image& picture_;
+    std::vector<const Image*> others_;
 };
 
 // Points and lines are made to write on.
@@ -97,10 +89,9 @@ LaterWords::LaterWords(PdfiumDocument& before, PdfiumDocument& after, std::size_
 std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) const {
     PdfiumDocument document = PdfiumDocument::load(marked.file);
     const SeenPage looks(document, MarkedPage::looks, scale_);
-    const Image paper;
-    const Differences marks(draw(document, MarkedPage::marks, scale_), {&paper}),
-        changes(after_, {&before_.picture}), drawings(looks.drawings, {&paper, &before_.drawings}),
-        places(before_.drawings, {&paper});
+    const Image all_marks = draw(document, MarkedPage::marks, scale_);
+    const Differences marks(all_marks, {nullptr}), changes(after_, {&before_.picture}),
+        drawings(looks.drawings, {nullptr, &before_.drawings}), places(before_.drawings, {nullptr});
     std::vector<LaterAddition> additions;
     for (const LaterPlace& place : marked.places) {
         const PixelBox box = place_of(place.rect, frame_, scale_);
@@ -117,7 +108,6 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) const {
 
         // Some looks are drawn by other viewers only, which may put them anywhere in their place.
         const Differences& news = is_changed ? changes : marks;
-        const PixelBox extent = is_changed || is_marked ? news.extent_in(box) : box;
         const auto lies_under_it = [&](const PrintedLetter& letter) {
             return is_in_word(letter) &&
                    (is_changed || is_marked ? news.are_in(letter.box.intersected(box))
@@ -129,7 +119,7 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) const {
         }
         addition.is_on_lines = !addition.lines.empty();
         if (addition.is_on_lines) continue;
-        addition.lines = lines_beside(extent);
+        addition.lines = lines_beside(news.extent_in(box).value_or(box));
         addition.has_place = places.are_in(box);
     }
     return additions;

@@ -23,7 +23,6 @@
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/syntax.h"
 #include "pdfobj/usage.h"
-#include "text_markup.h"
 
 namespace orvan::pdf {
 
@@ -54,6 +53,8 @@ const Operators effects{{"W", ""},     {"W*", ""},    {"d", "an"}, {"ri", "/"}, 
                         {"k", "nnnn"}, {"K", "nnnn"}, {"cs", "/"}, {"CS", "/"},   {"BMC", "/"},
                         {"MP", "/"},   {"EMC", ""}};
 const std::set<std::string_view> effects_of_any_kind{"sc", "SC", "scn", "SCN", "BDC", "DP"};
+const std::set<std::string_view> colours_of_fill{"cs", "g", "rg", "k", "sc", "scn"},
+    colours_of_pen{"CS", "G", "RG", "K", "SC", "SCN"};
 
 bool fits(std::string_view operand, char kind) {
     constexpr double largest = 1e6;  // some viewers cut off what is larger
@@ -149,12 +150,27 @@ bool has_odd_letters(QPDFObjectHandle font) {
     return box.bottom < -600 || box.top > 1400 || std::max(-box.left, box.right) > 2000;
 }
 
+// As the eye weighs colours: black print can be read through it. False for unusual colours.
+bool is_light(const std::vector<double>& colour) {
+    constexpr double darkest = 0.25;
+    if (colour.size() == 1) return colour[0] >= darkest;
+    if (colour.size() == 3) return 0.3 * colour[0] + 0.59 * colour[1] + 0.11 * colour[2] >= darkest;
+    return colour.size() == 4 &&
+           (1 - colour[3]) * (1 - 0.3 * colour[0] - 0.59 * colour[1] - 0.11 * colour[2]) >= darkest;
+}
+
 struct State {
     Matrix place = {};          // on the page
     double width = 1;           // of lines
     std::size_t code_size = 1;  // of the font's letters, in bytes
     Matrix text = {};
     double letter_height = 1, stretch = 1;  // of the font, before it is placed
+
+    struct Paint {
+        bool has_plain_colours = true, is_light = false;
+    };
+    Paint fill = {}, pen = {};
+    bool multiplies = false;  // as markers do
 };
 
 std::string drawn_point(const Point& point) {
@@ -246,7 +262,7 @@ class LookCopy {
                 copy += name + " Do\n";
                 return true;
             }
-            copy += written(operation, content, states.back().code_size) + "\n";
+            copy += written(operation, content, states.back()) + "\n";
             if (part_ == Part::Drawing) follow_path(operation, states.back());
             return true;
         });
@@ -325,6 +341,19 @@ class LookCopy {
         if (!path_.empty() && !steps.contains(name) && !settings.contains(name)) throw Unclear();
     }
 
+    static void choose(const Operation& operation, QPDFObjectHandle resources,
+                       State::Paint& paint) {
+        const std::string_view name = operation.name;
+        if (name == "cs" || name == "CS") {
+            QPDFObjectHandle space = resource(resources, "/ColorSpace", operation);
+            paint.has_plain_colours =
+                operation.operands[0].starts_with("/Device") ||
+                (space.isArray() && space.getArrayItem(0).isNameAndEquals("/ICCBased"));
+        }
+        const bool is_known = paint.has_plain_colours || (name[0] | 0x20) != 's';
+        paint.is_light = is_known && is_light(pdfobj::number_operands(operation.operands));
+    }
+
     void follow(const Operation& operation, QPDFObjectHandle resources, State& state) {
         const std::string_view name = operation.name;
         const auto& operands = operation.operands;
@@ -332,6 +361,13 @@ class LookCopy {
             QPDFObjectHandle font = resource(resources, "/Font", operation);
             state.code_size = font.getKeyIfDict("/Encoding").isNameAndEquals("/Identity-H") ? 2 : 1;
         }
+        if (name == "gs") {
+            QPDFObjectHandle mode =
+                resource(resources, "/ExtGState", operation).getKeyIfDict("/BM");
+            if (!mode.isNull()) state.multiplies = mode.isNameAndEquals("/Multiply");
+        }
+        if (colours_of_fill.contains(name)) choose(operation, resources, state.fill);
+        if (colours_of_pen.contains(name)) choose(operation, resources, state.pen);
         if (!has_its_operands(operation, writing)) return;
         if (name == "BT") state.text = {};
         if (name == "Tm") state.text = pdfobj::matrix_operand(operands);
@@ -394,9 +430,23 @@ class LookCopy {
         }
     }
 
+    // What a marker leaves hides nothing: only its outline is traced.
+    static std::string_view hiding_part(std::string_view painting, const State& state) {
+        const auto has = [&](std::string_view kinds) {
+            return kinds.find(painting[0]) != std::string_view::npos;
+        };
+        const bool fills = has("fFBb") && !(state.multiplies && state.fill.is_light);
+        const bool strokes = has("SsBb") && !(state.multiplies && state.pen.is_light);
+        if (fills && has("Bb") && !strokes) return painting.ends_with('*') ? "f*" : "f";
+        if (strokes && has("Bb") && !fills) return painting[0] == 'b' ? "s" : "S";
+        return fills || strokes ? painting : "n";
+    }
+
     std::string written(const Operation& operation, std::string_view content,
-                        std::size_t code_size) const {
+                        const State& state) const {
         const std::string_view name = operation.name;
+        if (part_ == Part::Drawing && pdfobj::ends_path(name))
+            return std::string(hiding_part(name, state));
         if (part_ != Part::PlainText) return std::string(operation.written_in(content));
         if (name == "Tz") return {};
         if (name == "Tf") {
@@ -406,7 +456,7 @@ class LookCopy {
         const bool is_shown = name == "Tj" || name == "TJ" || name == "'" || name == "\"";
         if (!is_shown) return std::string(operation.written_in(content));
         const std::size_t size = pdfobj::string_operand(operation.operands.back()).size();
-        const std::string text((size + code_size - 1) / code_size, 'n');
+        const std::string text((size + state.code_size - 1) / state.code_size, 'n');
         return (name == "'" || name == "\"" ? "T* (" : "(") + text + ") Tj";
     }
 
@@ -496,14 +546,11 @@ class MarkPage {
         hatch(mark.other_place, mark.colour);
         QPDFObjectHandle looks = annotation.getKeyIfDict("/AP"), shown = looks.getKeyIfDict("/N");
         if (shown.isNull()) {
-            if (!marks_words(annotation, std::nullopt)) {
-                hatch(pdfobj::room_without_appearance(annotation), mark.colour);
-                if (is_filled(annotation))
-                    fill(pdfobj::read_rect(annotation.getKey("/Rect")), mark.colour);
-            }
+            hatch(pdfobj::room_without_appearance(annotation), mark.colour);
+            if (is_filled(annotation)) fill(pdfobj::read_rect(annotation.getKey("/Rect")), mark);
         } else if (!shown.isStream() && !morvel::is_field(annotation)) {
             // Only fields have several looks: some viewers find none then, and draw their own.
-            fill(pdfobj::room_without_appearance(annotation), mark.colour);
+            fill(pdfobj::room_without_appearance(annotation), mark);
         }
         for (auto [key, look] : looks.getDictAsMap()) {
             if (look.isStream()) add_look(mark, look);
@@ -558,10 +605,18 @@ class MarkPage {
                             drawn_point({middle, room->top}) + "l S Q\n";
     }
 
-    void fill(const std::optional<Rect>& rect, morvel::MarkColour colour) {
+    void fill(const std::optional<Rect>& rect, const LaterMark& mark) {
         if (!rect) return;
-        marks_of(colour) += drawn_point({rect->left, rect->bottom}) +
-                            drawn_point({rect->width(), rect->height()}) + "re f\n";
+        QPDFObjectHandle annotation = mark.annotation;
+        std::vector<double> colour;
+        QPDFObjectHandle parts = annotation.getKey("/C");
+        for (int i = 0; parts.isArray() && i < parts.getArrayNItems(); ++i)
+            colour.push_back(pdfobj::number_of(parts.getArrayItem(i)).value_or(0));
+        const bool is_marker =
+            annotation.getKey("/Subtype").isNameAndEquals("/Highlight") && is_light(colour);
+        marks_of(mark.colour) += drawn_point({rect->left, rect->bottom}) +
+                                 drawn_point({rect->width(), rect->height()}) +
+                                 (is_marker ? "re 0 w S\n" : "re f\n");
     }
 
     std::string& marks_of(morvel::MarkColour colour) {
@@ -577,10 +632,9 @@ class MarkPage {
         const auto shown = pdfobj::shown_appearance(one);
         is_clear_ = is_clear_ && look.isStream() && shown && !is_odd(shown->place);
         if (!is_clear_) return;
-        if (marks_words(annotation, shown)) return;
         // Some viewers draw it themselves, in its own colour.
         if (annotation.getKey("/Subtype").isNameAndEquals("/Highlight"))
-            fill(pdfobj::room_without_appearance(annotation), mark.colour);
+            fill(pdfobj::room_without_appearance(annotation), mark);
         try {
             for (const auto part :
                  {LookCopy::Part::Drawing, LookCopy::Part::Text, LookCopy::Part::PlainText}) {

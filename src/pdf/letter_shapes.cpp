@@ -115,7 +115,7 @@ class KnownLetters {
 
 // Laid upright.
 std::optional<LetterShape> seen_shape(const Image& picture, const PrintedLetter& letter) {
-    constexpr int least_contrast = 64, beside = 2;
+    constexpr int least_contrast = 32, beside = 2;
     const int width = static_cast<int>(picture.width), height = static_cast<int>(picture.height);
     const auto light = [&](int x, int y) {
         x = std::clamp(x, 0, width - 1), y = std::clamp(y, 0, height - 1);

@@ -736,6 +736,7 @@ TEST_F(CoveredPages, MarksOnWordsAreToldWithThem) {
         const char* entries;
         const char* look;
         morvel::Harm harm;
+        const char* told = "… on Pay 100";
     };
     const char* yellow = "/H gs 1 1 0 rg 0 0 100 35 re f";
     for (const Case& test : {
@@ -757,7 +758,8 @@ TEST_F(CoveredPages, MarksOnWordsAreToldWithThem) {
              Case{"a line like paper", "/StrikeOut/C[1 1 1]/AP<</N 51 0 R>>",
                   "1 G 0 14 m 100 14 l S", morvel::Harm::Added},
              Case{"a light digit", "/Highlight/C[1 1 0]/AP<</N 51 0 R>>",
-                  "/H gs 1 0.8 0 rg BT /F1 24 Tf 88 10 Td (0) Tj ET", morvel::Harm::Changed},
+                  "/H gs 1 0.8 0 rg BT /F1 24 Tf 88 10 Td (0) Tj ET", morvel::Harm::Added,
+                  "0 on Pay 100"},
              Case{"black to some", "/Highlight/C[0 0 0]/AP<</N 51 0 R>>", "",
                   morvel::Harm::Changed},
              Case{"black without a look", "/Highlight/C[0 0 0]", "", morvel::Harm::Changed},
@@ -783,7 +785,7 @@ TEST_F(CoveredPages, MarksOnWordsAreToldWithThem) {
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].harm, test.harm);
         ASSERT_EQ(compared->harms[0].additions.size(), 1U);
-        EXPECT_EQ(told(compared->harms[0].additions[0]), "… on Pay 100");
+        EXPECT_EQ(told(compared->harms[0].additions[0]), test.told);
         EXPECT_FALSE(compared->harms[0].places.empty());
     }
 }
