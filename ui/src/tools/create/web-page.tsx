@@ -3,7 +3,7 @@ import type { ComponentChildren, RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { cancelWebCapture, captureWebPage } from '../../bridge/create';
 import { documentProperties } from '../../bridge/documents';
-import { baseName } from '../../documents/open-document';
+import { baseName } from '../../documents/file-names';
 import { chooseFiles } from '../../files/file-dialogs';
 import { Button } from '../../widgets/button';
 import { TextField, bindText } from '../../widgets/field';

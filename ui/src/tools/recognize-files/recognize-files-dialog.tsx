@@ -4,7 +4,7 @@ import { listCombinableFiles } from '../../bridge/combine';
 import type { Progress } from '../../bridge/command';
 import { failureText } from '../../bridge/failure-text';
 import { type OcrFileResult, type OcrFilesProgress, cancelOcr, runOcrOnFiles } from '../../bridge/ocr';
-import { baseName, fileName, folderOf } from '../../documents/open-document';
+import { baseName, fileName, folderOf } from '../../documents/file-names';
 import { useDropTarget } from '../../files/dropping';
 import { chooseFiles, chooseFolder, pdfFilter } from '../../files/file-dialogs';
 import { mayOverwrite } from '../../files/overwriting';

@@ -2,7 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useLayoutEffect } from 'preact/hooks';
 import { cardScanReport } from '../../bridge/certificates';
 import { failureText } from '../../bridge/failure-text';
-import { fileName } from '../../documents/open-document';
+import { fileName } from '../../documents/file-names';
 import { chooseFiles } from '../../files/file-dialogs';
 import { language } from '../../language/language';
 import { formatDay } from '../../language/pdf-date';

@@ -1,5 +1,6 @@
 import { useSignal } from '@preact/signals';
-import { type OpenDocument, fileName } from '../../documents/open-document';
+import { fileName } from '../../documents/file-names';
+import type { OpenDocument } from '../../documents/open-document';
 import { choosePdfToWrite } from '../../files/file-dialogs';
 import type { Placement } from '../../signatures/asked-place';
 import { isSigned } from '../../signatures/signed';

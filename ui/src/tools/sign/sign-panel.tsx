@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../../documents/open-document';
-import { fileName } from '../../documents/open-document';
+import { fileName } from '../../documents/file-names';
 import { useDrawingTool } from '../../drawings/draw-tool';
 import { type Placement, askedPlace } from '../../signatures/asked-place';
 import { currentViewer } from '../../viewer/viewer-view';

@@ -91,6 +91,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       )}
       <Looks isText={isText} scale={scale.value} />
       <PagesField {...bindText(typedPages)} pageCount={pageCount} testId="watermark-pages" />
+      <p class="quiet">{text().stays}</p>
       <div class="tool-panel-end">
         <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
         <div class="panel-buttons ends">
@@ -108,10 +109,11 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
             {putOnPages(indices, pageCount)}
           </Button>
         </div>
-        <p class="quiet" role="status">
-          {isApplied && `${text().applied(indices!.length)} `}
-          {text().stays}
-        </p>
+        {isApplied && (
+          <p class="quiet" role="status">
+            {text().applied(indices!.length)}
+          </p>
+        )}
       </div>
     </>
   );
