@@ -2,7 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { fieldsOf, nameOf } from '../forms/fields';
-import { pagesTyped } from '../pages/pages-field';
+import { pagesTyped, wrongPages } from '../pages/pages-field';
 import { textOf } from '../text/page-texts';
 import { wholePage } from '../viewer/places';
 import { Button } from '../widgets/button';
@@ -76,6 +76,7 @@ function WholePages({ document }: { document: OpenDocument }) {
       <TextField
         label={text().wholePages}
         placeholder={text().wholePagesHint}
+        problem={indices || !typed.value.trim() ? undefined : wrongPages(count)}
         {...bindText(typed)}
         testId="redact-ranges"
       />

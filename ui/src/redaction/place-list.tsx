@@ -60,9 +60,10 @@ export function PlaceList<Place extends Listed>(props: {
   );
 
   useEffect(() => {
-    const scroller = list.current!.closest('.tool-panel-body')!;
+    const element = list.current!;
+    const scroller = element.closest('.tool-panel-body')!;
     const look = () => {
-      const { top } = list.current!.getBoundingClientRect();
+      const { top } = element.getBoundingClientRect();
       const view = scroller.getBoundingClientRect();
       seen.value = { top: view.top - top - spare, bottom: view.bottom - top + spare };
     };

@@ -6,13 +6,14 @@ import { useEffect } from 'preact/hooks';
 export function useSeenPart(list: RefObject<HTMLElement | null>) {
   const seen = useSignal({ top: 0, height: 0 });
   useEffect(() => {
+    const element = list.current!;
     const look = () => {
-      const { scrollTop: top, clientHeight: height } = list.current!;
+      const { scrollTop: top, clientHeight: height } = element;
       seen.value = { top, height };
     };
     const resizing = new ResizeObserver(look);
-    resizing.observe(list.current!);
-    list.current!.addEventListener('scroll', look);
+    resizing.observe(element);
+    element.addEventListener('scroll', look);
     return () => resizing.disconnect();
   }, []);
   return seen;
