@@ -1,6 +1,7 @@
 import { type ReadonlySignal, computed, effect, signal } from '@preact/signals';
 import { activeDocument } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
+import { copiedText } from '../../text/copied-text';
 import { textOf } from '../../text/page-texts';
 import { unitOf } from '../../text/text-dragging';
 import { failureText, isFailure } from '../../bridge/failure-text';
@@ -279,7 +280,7 @@ const layerFor = (document: OpenDocument): PageLayer => ({
         const come = await textOf(document, shown);
         const places = come ? await typingPlaces(view, come) : [];
         if (view.page.peek() !== shown) return;
-        const wordsOf = (one: TypingPlace) => (one.isEmptyCell ? text().emptyCell : come!.copy(one));
+        const wordsOf = (one: TypingPlace) => (one.isEmptyCell ? text().emptyCell : copiedText(come!, one));
         const focused = shownPlaces.find((one) => frames.get(one) === window.document.activeElement);
         layer.replaceChildren(
           ...places.map((one) => frameOf(view, one, ownCell(one, places), wordsOf(one))),
