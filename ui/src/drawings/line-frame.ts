@@ -39,7 +39,7 @@ export class LineFrame {
     label: string,
     private changed: (ends: Ends, isDone: boolean) => unknown,
   ) {
-    this.element.className = 'line-frame';
+    this.element.className = 'line-frame page-ground';
     this.#knobs = ([0, 1] as const).map((end) => {
       const knob = document.createElement('span');
       knob.className = 'area-handle';

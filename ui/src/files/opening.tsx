@@ -11,7 +11,7 @@ import { fileOpeners } from '../tools/tool';
 import { Answers } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { Failure } from '../widgets/failure';
-import { TextField, bindText } from '../widgets/field';
+import { TextField, bind } from '../widgets/field';
 import {
   FileFailure,
   leaveFailuresBehind,
@@ -216,7 +216,7 @@ function PasswordDialog({ name, problem, close }: {
       <TextField
         label={text().password}
         type="password"
-        {...bindText(password)}
+        {...bind(password)}
         autoFocus
         testId="password"
       />

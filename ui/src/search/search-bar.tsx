@@ -81,12 +81,12 @@ function SearchRow({ search }: { search: Search }) {
       <Button icon="down" title={`${text().next} (F3)`} onClick={() => search.step(1)} />
       <CheckField
         label={text().matchCase}
-        checked={matchCase}
+        value={matchCase}
         onChange={(checked) => search.ask({ matchCase: checked })}
       />
       <CheckField
         label={text().wholeWord}
-        checked={wholeWord}
+        value={wholeWord}
         onChange={(checked) => search.ask({ wholeWord: checked })}
       />
       <span class="spacer" />

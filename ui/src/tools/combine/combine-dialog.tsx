@@ -16,7 +16,7 @@ import { isHarmless, leftOutAttachments, takenText } from '../../pages/taken-pag
 import { isSigned } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
-import { CheckField, bindTick } from '../../widgets/field';
+import { CheckField, bind } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { SourceList } from './source-list';
 import {
@@ -160,7 +160,7 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
           )}
         </div>
       </div>
-      <CheckField label={text().bookmarks} {...bindTick(withBookmarks)} />
+      <CheckField label={text().bookmarks} {...bind(withBookmarks)} />
     </TaskDialog>
   );
 }

@@ -16,7 +16,7 @@ import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { Failure } from '../../widgets/failure';
-import { bindText } from '../../widgets/field';
+import { bind } from '../../widgets/field';
 import { attempt, notifyFailure } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { changeAnywhere, closePanel } from './entries';
@@ -107,7 +107,7 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
     <>
       <Texts document={document} settings={settings.value} change={change} />
       <Looks settings={settings.value} change={change} />
-      <PagesField {...bindText(pages)} pageCount={pageCount} testId="stamp-pages" />
+      <PagesField {...bind(pages)} pageCount={pageCount} testId="stamp-pages" />
       <div class="tool-panel-end">
         {covered.value !== undefined && (
           <p class="quiet" role="status" data-testid="stamp-covers">

@@ -10,7 +10,7 @@ import { chooseFiles, chooseFolder, pdfFilter } from '../../files/file-dialogs';
 import { mayOverwrite } from '../../files/overwriting';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
-import { RadioField, bindChoice } from '../../widgets/field';
+import { RadioField, bind } from '../../widgets/field';
 import { attempt } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { chosenSpec } from '../recognize-text/settings';
@@ -141,7 +141,7 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
           </div>
           <RadioField
             label={text().results}
-            {...bindChoice(place)}
+            {...bind(place)}
             choices={[
               {
                 value: 'beside',

@@ -9,7 +9,7 @@ import { formatDay } from '../../language/pdf-date';
 import { Button } from '../../widgets/button';
 import { copyWords } from '../../widgets/clipboard';
 import { showDialog } from '../../widgets/dialog';
-import { TextField, bindText } from '../../widgets/field';
+import { TextField, bind } from '../../widgets/field';
 import { attempt, notify } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
 import {
@@ -141,7 +141,7 @@ function PasswordDialog({ path, close }: { path: string; close: () => void }) {
       <TextField
         label={text().password}
         type="password"
-        {...bindText(password)}
+        {...bind(password)}
         autoFocus
         testId="certificate-password"
       />
