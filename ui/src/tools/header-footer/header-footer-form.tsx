@@ -9,7 +9,7 @@ import {
 } from '../../bridge/stamps';
 import { type OpenDocument, changedAt } from '../../documents/open-document';
 import { PagesField, pagesTyped, putOnPages, typedPages, typedSelection } from '../../pages/pages-field';
-import { stampFont } from '../../viewer/stamp-font';
+import { stampFont } from '../../fonts/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { StampInWork } from '../../stamps/stamp-in-work';
 import { currentViewer } from '../../viewer/viewer-view';

@@ -4,7 +4,7 @@ import { type Watermark, applyWatermark } from '../../bridge/stamps';
 import { type OpenDocument, changedAt } from '../../documents/open-document';
 import { PagesField, pagesTyped, putOnPages, typedSelection } from '../../pages/pages-field';
 import { choosePicture } from '../../files/picture-file';
-import { stampFont } from '../../viewer/stamp-font';
+import { stampFont } from '../../fonts/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { StampInWork } from '../../stamps/stamp-in-work';
 import { Button } from '../../widgets/button';
