@@ -35,7 +35,8 @@ function record(document: OpenDocument): DocumentRecord {
     openedFrom,
     newName: newName.value,
     encrypted,
-    pageSizes: pages.value.flatMap(({ width, height }) => [width, height]),
+    // The memory changes after them.
+    pageSizes: pages.peek().flatMap(({ width, height }) => [width, height]),
     place,
     memory: memory.value && recordMemory(memory.value),
   };
