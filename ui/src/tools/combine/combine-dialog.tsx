@@ -127,7 +127,7 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
       run={run}
       close={close}
     >
-      <div class="file-buttons" ref={content}>
+      <div class="in-row" ref={content}>
         <Button icon="add" kind="outlined" testId="combine-files" onClick={() => void add(chooseSingly)}>
           {text().addFiles}
         </Button>

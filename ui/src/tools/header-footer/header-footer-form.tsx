@@ -16,7 +16,7 @@ import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { Failure } from '../../widgets/failure';
-import { bind } from '../../widgets/field';
+import { bind, bindOne } from '../../widgets/field';
 import { attempt, notifyFailure } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { changeAnywhere, closePanel } from './entries';
@@ -258,12 +258,11 @@ function Looks({ settings, change }: PartProps) {
       <div class="fields-in-row">
         <NumberField
           label={text().size}
-          value={settings.fontSize}
           min={1}
           max={400}
           digits={1}
           testId="stamp-size"
-          onChange={(fontSize) => change({ fontSize })}
+          {...bindOne(settings, change, 'fontSize')}
         />
         <ColourField
           label={text().colour}
@@ -283,11 +282,10 @@ function Looks({ settings, change }: PartProps) {
         />
         <NumberField
           label={text().first}
-          value={settings.startNumber}
           min={-99999}
           max={999999}
           testId="stamp-first"
-          onChange={(startNumber) => change({ startNumber })}
+          {...bindOne(settings, change, 'startNumber')}
         />
       </div>
     </>

@@ -93,7 +93,7 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
       run={run}
       close={close}
     >
-      <div ref={content} class="file-buttons">
+      <div ref={content} class="in-row">
         {!isStarted && (
           <>
             <Button

@@ -100,7 +100,7 @@ function WordRow({ words, word, index }: { words: DoubtfulWords; word: DoubtfulW
       style={{ top: `${index * rowHeight}px`, height: `${rowHeight}px` }}
     >
       {word.picture && <WordPicture base64={word.picture} />}
-      <div class="doubtful-text">
+      <div class="in-row doubtful-text">
         <input
           ref={field}
           defaultValue={words.typed.peek().get(word.id) ?? word.text}
