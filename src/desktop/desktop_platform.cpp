@@ -10,6 +10,7 @@
 #include "base/file.h"
 #include "main_thread.h"
 #include "object.h"
+#include "web_address.h"
 
 namespace orvan::desktop {
 
@@ -138,11 +139,8 @@ void DesktopPlatform::open_printer_settings() {
         }
     }
     // The print service's own page.
-    GError* error = nullptr;
-    if (g_app_info_launch_default_for_uri("http://localhost:631/printers", nullptr, &error)) return;
-    const std::string reason = error->message;
-    g_error_free(error);
-    throw AppError("Could not open printer settings: " + reason);
+    const std::string reason = open_web_address("http://localhost:631/printers");
+    if (!reason.empty()) throw AppError("Could not open printer settings: " + reason);
 }
 
 std::optional<Bytes> DesktopPlatform::clipboard_picture() {

@@ -6,6 +6,8 @@
 
 #include "base/bytes.h"
 
+typedef struct _WebKitURISchemeRequest WebKitURISchemeRequest;
+
 namespace orvan::desktop {
 
 struct PageResponse {
@@ -23,5 +25,8 @@ struct PageRequest {
     Bytes body{};
     std::function<void(PageResponse)> respond{};  // once, from any thread
 };
+
+// As the web view has it. Answers come with these rules on what the page may load.
+PageRequest take_page_request(WebKitURISchemeRequest* request, const std::string& content_rules);
 
 }  // namespace orvan::desktop

@@ -150,6 +150,16 @@ class Stamps(WindowCase):
             self.desktop.type(typed)
             self.save([whole] * PAGES)
 
+    def test_the_tab_key_leads_into_colours_and_out_again(self):
+        page = self.open(self.file)
+        self.use_tool("edit", "watermark")
+        page.click("watermark-angle")
+        focus = "return document.activeElement.type"
+        for keys, kind in (("Tab", "color"), ("Tab", "checkbox"),
+                           ("shift+Tab", "color"), ("shift+Tab", "text")):
+            self.press_in_page(keys)
+            wait_for(f"the focus on the {kind}", lambda: page.run(focus) == kind)
+
     def test_a_watermark_is_undone(self):
         page = self.open(self.file)
         self.use_tool("edit", "watermark")

@@ -1,6 +1,7 @@
 import { effect } from '@preact/signals';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
-import { OpenDocument, type Place, fileName, folderOf } from '../documents/open-document';
+import { fileName, folderOf } from '../documents/file-names';
+import { OpenDocument, type Place } from '../documents/open-document';
 import { notify, notifyFailure } from '../widgets/notices';
 import { type FileToOpen, conversions, lockedFiles, openFiles, openNewDocument, openings } from '../files/opening';
 import { type MemoryRecord, readMemory, recordMemory } from './kept-pictures';
@@ -34,7 +35,8 @@ function record(document: OpenDocument): DocumentRecord {
     openedFrom,
     newName: newName.value,
     encrypted,
-    pageSizes: pages.value.flatMap(({ width, height }) => [width, height]),
+    // The memory changes after them.
+    pageSizes: pages.peek().flatMap(({ width, height }) => [width, height]),
     place,
     memory: memory.value && recordMemory(memory.value),
   };

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'preact/hooks';
-import { fileName, folderOf } from '../documents/open-document';
+import { fileName, folderOf } from '../documents/file-names';
 import { forgetFile, recentFiles } from '../documents/recent-files';
 import { tools } from '../tools/tool';
 import { Button } from '../widgets/button';

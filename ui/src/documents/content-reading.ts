@@ -3,7 +3,7 @@ import { ofDocument } from './of-document';
 import type { OpenDocument } from './open-document';
 
 /** Something that a command tells of the content of a document; asked anew after every change. */
-class ContentReading<Value> {
+export class ContentReading<Value> {
   /** None until it is known. May be set ahead of an answer that is certain to come. */
   readonly value = signal<Value | undefined>(undefined);
   readonly failure = signal<unknown>(undefined);

@@ -5,6 +5,7 @@ import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/docum
 import { type Drawing, type DrawingChange, Drawings, asInputs } from '../drawings/drawings';
 import { type MarkChange, RedactionMarks } from '../redaction/mark-changes';
 import { type EditStep, type StepMemory, editStep, stepMemories, stepsFromMemory } from './edit-steps';
+import { baseName, fileName, folderOf } from './file-names';
 import { History, HistoryMemory } from './history';
 import { type Page, changedPage, newPage, nextNumber, numberAbove } from './page';
 import { TypedTexts } from './typed-texts';
@@ -497,17 +498,4 @@ export class OpenDocument {
     this.#work = result.catch(() => {});
     return result;
   }
-}
-
-export function fileName(path: string) {
-  return path.slice(path.lastIndexOf('/') + 1);
-}
-
-export function folderOf(path: string) {
-  return path.slice(0, Math.max(path.lastIndexOf('/'), 1));
-}
-
-/** The file's name without its ending, for names of files made from it. */
-export function baseName(path: string) {
-  return fileName(path).replace(/\.[^.]+$/, '');
 }

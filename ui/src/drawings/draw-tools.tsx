@@ -5,7 +5,7 @@ import { whyForbidden } from '../documents/permissions';
 import { Button } from '../widgets/button';
 import { ColourField, hex } from '../widgets/colour-field';
 import { attempt } from '../widgets/notices';
-import { stampFont } from '../viewer/stamp-font';
+import { stampFont } from '../fonts/stamp-font';
 import { NumberField } from '../widgets/number-field';
 import { endDrawing, useDrawingTool, usedKind } from './draw-tool';
 import { keepDrawings } from './drafts';

@@ -1,7 +1,7 @@
 import { computed, effect, untracked } from '@preact/signals';
 import { dragText } from '../text/text-dragging';
 import type { PageLayer, PageView } from '../viewer/layers';
-import { loadStampFont } from '../viewer/stamp-font';
+import { loadStampFont } from '../fonts/stamp-font';
 import { notifyFailure } from '../widgets/notices';
 import { DrawingElement } from './drawing-element';
 import { drawingSelection, pasteCommand } from './drawing-selection';

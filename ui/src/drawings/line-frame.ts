@@ -1,6 +1,6 @@
 import type { Page } from '../documents/open-document';
 import { arrows, heldAngle } from '../viewer/area-frame';
-import { followOnPages } from '../viewer/dragging';
+import { followOnPages, takePress } from '../viewer/dragging';
 import type { PageView } from '../viewer/layers';
 
 /** x and y of both ends, in fractions of the page. */
@@ -39,7 +39,7 @@ export class LineFrame {
     label: string,
     private changed: (ends: Ends, isDone: boolean) => unknown,
   ) {
-    this.element.className = 'line-frame';
+    this.element.className = 'line-frame page-ground';
     this.#knobs = ([0, 1] as const).map((end) => {
       const knob = document.createElement('span');
       knob.className = 'area-handle';
@@ -67,10 +67,7 @@ export class LineFrame {
   }
 
   #drag(start: PointerEvent, end: 0 | 1) {
-    if (start.button !== 0) return;
-    start.preventDefault();
-    start.stopPropagation();
-    this.#knobs[end]!.focus({ preventScroll: true });
+    if (!takePress(start, this.#knobs[end]!)) return;
     const page = this.view.page.peek();
     const before = this.ends;
     const other = end === 0 ? ([before[2], before[3]] as const) : ([before[0], before[1]] as const);

@@ -2,7 +2,7 @@
 import type { Page } from '../documents/open-document';
 import { resizeTurned } from '../viewer/area';
 import type { Rect } from '../viewer/places';
-import { programFont } from '../viewer/program-fonts';
+import { programFont } from '../fonts/program-fonts';
 import type { Drawing } from './drawings';
 
 /** Of the font, in parts of its size. */

@@ -3,14 +3,15 @@ import { discardTemporaryFile } from '../bridge/create';
 import * as commands from '../bridge/documents';
 import { failureText, isFailure } from '../bridge/failure-text';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
-import { OpenDocument, fileName } from '../documents/open-document';
+import { fileName } from '../documents/file-names';
+import { OpenDocument } from '../documents/open-document';
 import { rememberedPlace } from '../documents/reading-places';
 import { forgetFile, rememberFile } from '../documents/recent-files';
 import { fileOpeners } from '../tools/tool';
 import { Answers } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { Failure } from '../widgets/failure';
-import { TextField, bindText } from '../widgets/field';
+import { TextField, bind } from '../widgets/field';
 import {
   FileFailure,
   leaveFailuresBehind,
@@ -215,7 +216,7 @@ function PasswordDialog({ name, problem, close }: {
       <TextField
         label={text().password}
         type="password"
-        {...bindText(password)}
+        {...bind(password)}
         autoFocus
         testId="password"
       />

@@ -1,6 +1,7 @@
 import { isDocumentSigned, missingPart } from '../bridge/documents';
 import { isFailure, signedDocument } from '../bridge/failure-text';
-import { type OpenDocument, fileName } from '../documents/open-document';
+import { fileName } from '../documents/file-names';
+import type { OpenDocument } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
 import { marksOf } from '../redaction/marks';
 import { text as markText } from '../redaction/texts';

@@ -1,5 +1,6 @@
 import { failureText, isFailure } from '../bridge/failure-text';
-import { DrawingsNotSaved, fileName } from '../documents/open-document';
+import { fileName } from '../documents/file-names';
+import { DrawingsNotSaved } from '../documents/open-document';
 import { FileFailure, attempt } from '../widgets/notices';
 import { text } from './texts';
 

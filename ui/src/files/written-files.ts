@@ -1,5 +1,5 @@
 import { documents } from '../documents/documents';
-import { fileName } from '../documents/open-document';
+import { fileName } from '../documents/file-names';
 import { texts } from '../language/language';
 import { notify, notifyFailure } from '../widgets/notices';
 import { openFiles } from './opening';

@@ -5,6 +5,7 @@ const labelHeight = 26;
 
 /** Equal cells in rows, as many beside each other as fit. */
 export class GridLayout {
+  readonly count: number;
   readonly columns: number;
   readonly rowHeight: number;
   readonly pictureHeight: number;
@@ -16,13 +17,14 @@ export class GridLayout {
     readonly cellWidth: number,
     availableWidth: number,
   ) {
+    this.count = pages.length;
     this.columns = Math.max(Math.floor((availableWidth - gap) / (cellWidth + gap)), 1);
     // As tall as the tallest page needs; a page like a till receipt must not stretch all others.
     const tallest = pages.reduce((most, { width, height }) => Math.max(most, height / width), 0);
     this.pictureHeight = Math.round(cellWidth * Math.min(tallest || 1, 1.42));
     this.rowHeight = this.pictureHeight + labelHeight + gap;
     this.left = (availableWidth - this.columns * (cellWidth + gap) + gap) / 2;
-    this.height = Math.ceil(pages.length / this.columns) * this.rowHeight + gap;
+    this.height = Math.ceil(this.count / this.columns) * this.rowHeight + gap;
   }
 
   cell(index: number) {
@@ -37,11 +39,11 @@ export class GridLayout {
   }
 
   /** The place between two cells that is nearest to a point: 0 is before the first cell. */
-  gapAt(x: number, y: number, count: number) {
+  gapAt(x: number, y: number) {
     if (this.columns === 1)
-      return clamp(Math.round((y - gap / 2) / this.rowHeight), 0, count);
+      return clamp(Math.round((y - gap / 2) / this.rowHeight), 0, this.count);
     const column = Math.round((x - this.left + gap / 2) / (this.cellWidth + gap));
-    return clamp(this.rowStart(y) + clamp(column, 0, this.columns), 0, count);
+    return clamp(this.rowStart(y) + clamp(column, 0, this.columns), 0, this.count);
   }
 
   /** Where a line stands that marks the place between two cells. */

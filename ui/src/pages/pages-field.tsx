@@ -27,11 +27,11 @@ const text = texts({
 export const wrongPages = (pageCount: number) => text().wrong(pageCount);
 
 /** Pages as people type them; nothing typed means all. */
-export function PagesField({ value, pageCount, testId, onInput }: {
+export function PagesField({ value, pageCount, testId, onChange }: {
   value: string;
   pageCount: number;
   testId?: string;
-  onInput: (value: string) => void;
+  onChange: (value: string) => void;
 }) {
   return (
     <TextField
@@ -41,7 +41,7 @@ export function PagesField({ value, pageCount, testId, onInput }: {
       placeholder={text().all}
       value={value}
       testId={testId}
-      onInput={onInput}
+      onChange={onChange}
     />
   );
 }

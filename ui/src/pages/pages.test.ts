@@ -57,11 +57,11 @@ describe('thumbnail grid', () => {
     const grid = new GridLayout(pages, 100, 380);
     expect(grid.columns).toBe(3);
     const { left, top } = grid.cell(4);
-    expect(grid.gapAt(left + 10, top + 20, 7)).toBe(4);
-    expect(grid.gapAt(left + 90, top + 20, 7)).toBe(5);
-    expect(grid.gapAt(5000, top + 5000, 7)).toBe(7);
+    expect(grid.gapAt(left + 10, top + 20)).toBe(4);
+    expect(grid.gapAt(left + 90, top + 20)).toBe(5);
+    expect(grid.gapAt(5000, top + 5000)).toBe(7);
     const column = new GridLayout(pages, 100, 150);
-    expect(column.gapAt(20, column.cell(3).top + 10, 7)).toBe(3);
-    expect(column.gapAt(20, column.cell(3).top + 120, 7)).toBe(4);
+    expect(column.gapAt(20, column.cell(3).top + 10)).toBe(3);
+    expect(column.gapAt(20, column.cell(3).top + 120)).toBe(4);
   });
 });

@@ -7,7 +7,7 @@ import type { OpenDocument } from '../documents/open-document';
 import { englishCount, serbianCount, texts } from '../language/language';
 import { isSigned } from '../signatures/signed';
 import { showDialog } from '../widgets/dialog';
-import { RadioField, TextField, bindChoice, bindText } from '../widgets/field';
+import { RadioField, TextField, bind } from '../widgets/field';
 import { TaskDialog } from '../widgets/task-dialog';
 import { parsePageRanges } from './page-ranges';
 import { wrongPages } from './pages-field';
@@ -77,7 +77,7 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
     >
       <RadioField
         label={text().into}
-        {...bindChoice(kind)}
+        {...bind(kind)}
         choices={[
           { value: 'everyN', label: text().everyN },
           { value: 'ranges', label: text().ranges },
@@ -87,14 +87,14 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
         <TextField
           label={text().pagesPerFile}
           problem={mode || !pagesPerFile.value ? undefined : text().wrongNumber(pageCount)}
-          {...bindText(pagesPerFile)}
+          {...bind(pagesPerFile)}
         />
       ) : (
         <TextField
           label={text().rangesLabel}
           hint={text().rangesHint(pageCount)}
           problem={mode || !ranges.value.trim() ? undefined : wrongPages(pageCount)}
-          {...bindText(ranges)}
+          {...bind(ranges)}
         />
       )}
       {mode && <p class="quiet">{text().files(fileCount)}</p>}

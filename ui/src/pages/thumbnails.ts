@@ -1,16 +1,13 @@
 import { effect, untracked } from '@preact/signals';
 import { asksForMenu } from '../actions/keys';
 import { type OpenDocument, type Page, newLooks } from '../documents/open-document';
-import { freePicture } from '../viewer/free-picture';
 import type { Previews } from '../viewer/previews';
 import { pictureLoader, previewsOf } from '../viewer/viewer-view';
 import { followPointer } from '../widgets/follow-pointer';
-import { pixelRatio } from '../widgets/pixel-ratio';
 import type { Point } from '../files/dropping';
 import { GridLayout } from './grid';
 import { pickPage } from './selection';
-import { SmallDrawings } from './small-drawings';
-import { text } from './texts';
+import { Thumbnail } from './thumbnail';
 
 interface Events {
   /** A page was picked and should be shown. */
@@ -24,20 +21,13 @@ interface Events {
 const dragDistance = 5;
 const edge = 40;
 
-interface Cell {
-  element: HTMLElement;
-  canvas: HTMLCanvasElement;
-  drawings: SmallDrawings;
-  number: HTMLElement;
-  drawn?: HTMLImageElement;
-}
-
 /** The document's pages as small pictures, to select, move and find them. */
 export class Thumbnails {
   #previews: Previews;
   #surface = document.createElement('div');
   #marker = document.createElement('div');
-  #cells = new Map<number, Cell>();
+  /** Those near the view, by the ids of their pages. */
+  #shown = new Map<number, Thumbnail>();
   #grid = new GridLayout([], 100, 100);
   #pages: readonly Page[] = [];
   /** The page that arrow keys start from. */
@@ -88,7 +78,7 @@ export class Thumbnails {
   close() {
     this.markGap(undefined);
     for (const task of this.#cleanUp) task();
-    for (const cell of this.#cells.values()) removeCell(cell);
+    for (const thumbnail of this.#shown.values()) thumbnail.close();
     pictureLoader.wake();
   }
 
@@ -128,67 +118,28 @@ export class Thumbnails {
     const { scrollTop, clientHeight } = this.scroller;
     const first = this.#grid.rowStart(scrollTop - clientHeight / 2);
     const end = this.#grid.rowStart(scrollTop + 1.5 * clientHeight) + this.#grid.columns;
-    const near = new Map<number, Cell>();
+    const near = new Map<number, Thumbnail>();
     for (let index = first; index < Math.min(end, this.#pages.length); index++) {
       const page = this.#pages[index]!;
-      const cell = this.#cells.get(page.id) ?? this.#addCell();
-      this.#refresh(cell, page, index);
-      near.set(page.id, cell);
+      const thumbnail = this.#shown.get(page.id) ?? new Thumbnail(this.#surface);
+      this.#show(thumbnail, page, index);
+      near.set(page.id, thumbnail);
     }
-    for (const [id, cell] of this.#cells) if (!near.has(id)) removeCell(cell);
-    this.#cells = near;
+    for (const [id, thumbnail] of this.#shown) if (!near.has(id)) thumbnail.close();
+    this.#shown = near;
     pictureLoader.wake();
   }
 
-  #addCell(): Cell {
-    const element = document.createElement('div');
-    const frame = document.createElement('div');
-    const canvas = document.createElement('canvas');
-    const number = document.createElement('span');
-    element.className = 'thumbnail';
-    element.role = 'option';
-    element.dataset.testid = 'thumbnail';
-    frame.className = 'thumbnail-frame';
-    const drawings = new SmallDrawings();
-    frame.append(canvas, drawings.element);
-    element.append(frame, number);
-    this.#surface.append(element);
-    return { element, canvas, drawings, number };
-  }
-
-  #refresh(cell: Cell, page: Page, index: number) {
-    const { element, canvas, number } = cell;
-    const { left, top } = this.#grid.cell(index);
-    const { cellWidth } = this;
-    const { pictureHeight } = this.#grid;
-    const scale = Math.min((cellWidth - 8) / page.width, (pictureHeight - 8) / page.height);
-    element.style.transform = `translate(${left}px, ${top}px)`;
-    element.style.width = `${cellWidth}px`;
-    (canvas.parentElement as HTMLElement).style.height = `${pictureHeight}px`;
-    const width = Math.round(page.width * scale);
-    const height = Math.round(page.height * scale);
-    canvas.style.width = `${width}px`;
-    canvas.style.height = `${height}px`;
-    const drawings = untracked(() => this.document.drawings.on(page));
-    cell.drawings.show(drawings, page, scale);
-    element.id = `thumbnail-${page.id}`;
-    element.dataset.page = String(index + 1);
-    element.ariaLabel = text().page(index + 1);
-    element.ariaSelected = String(this.document.selection.peek().has(page.id));
-    element.ariaPosInSet = String(index + 1);
-    element.ariaSetSize = String(this.#pages.length);
-    element.classList.toggle('current', index === this.document.currentPage.peek());
-    number.textContent = String(index + 1);
-    const picture = this.#previews.get(page);
-    if (picture && cell.drawn !== picture) {
-      cell.drawn = picture;
-      drawSmoothly(canvas, picture, width, height);
-    }
+  #show(thumbnail: Thumbnail, page: Page, index: number) {
+    const { drawings, selection, currentPage } = this.document;
+    const drawn = untracked(() => drawings.on(page));
+    thumbnail.show(page, index, this.#grid, drawn, this.#previews.get(page));
+    thumbnail.mark(selection.peek().has(page.id), index === currentPage.peek());
   }
 
   #previewCame(page: Page) {
-    const cell = this.#cells.get(page.id);
-    if (cell) this.#refresh(cell, page, Number(cell.element.dataset.page) - 1);
+    const thumbnail = this.#shown.get(page.id);
+    if (thumbnail) this.#show(thumbnail, page, thumbnail.index);
   }
 
   /** The first cell in sight, and the one after the last. */
@@ -285,7 +236,7 @@ export class Thumbnails {
   /** The place between two pages that is nearest to a point of the window. */
   gapAt({ x, y }: Point) {
     const { left, top } = this.scroller.getBoundingClientRect();
-    return this.#grid.gapAt(x - left, y - top + this.scroller.scrollTop, this.#pages.length);
+    return this.#grid.gapAt(x - left, y - top + this.scroller.scrollTop);
   }
 
   /** Shows that place as long as something is held there, and scrolls at the upper and lower end. */
@@ -322,7 +273,7 @@ export class Thumbnails {
     if (!this.document.selection.value.has(page.id))
       this.#pick(this.#focused, { ctrlKey: false, shiftKey: false });
     this.#scrollTo(this.#focused);
-    const { left, top, width, height } = this.#cells.get(page.id)!.element.getBoundingClientRect();
+    const { left, top, width, height } = this.#shown.get(page.id)!.element.getBoundingClientRect();
     this.events.menu(left + width / 2, top + height / 2);
   }
 
@@ -350,23 +301,4 @@ export class Thumbnails {
     else return;
     event.preventDefault();
   }
-}
-
-function removeCell({ element, canvas }: Cell) {
-  freePicture(canvas);
-  element.remove();
-}
-
-/** Brings the picture to the size on the screen here: stretched canvases look coarse. */
-function drawSmoothly(
-  canvas: HTMLCanvasElement,
-  picture: HTMLImageElement,
-  width: number,
-  height: number,
-) {
-  canvas.width = Math.round(width * pixelRatio.peek());
-  canvas.height = Math.round(height * pixelRatio.peek());
-  const context = canvas.getContext('2d')!;
-  context.imageSmoothingQuality = 'high';
-  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
 }

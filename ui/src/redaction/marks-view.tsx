@@ -6,7 +6,7 @@ import { pagesTyped, wrongPages } from '../pages/pages-field';
 import { textOf } from '../text/page-texts';
 import { wholePage } from '../viewer/places';
 import { Button } from '../widgets/button';
-import { TextField, bindText } from '../widgets/field';
+import { TextField, bind } from '../widgets/field';
 import { attempt, notifyFailure } from '../widgets/notices';
 import { showPlace } from '../viewer/viewer-view';
 import { askToBlackOut } from './black-out-dialog';
@@ -78,7 +78,7 @@ function WholePages({ document }: { document: OpenDocument }) {
         label={text().wholePages}
         placeholder={text().wholePagesHint}
         problem={pages ? undefined : wrongPages(count)}
-        {...bindText(typed)}
+        {...bind(typed)}
         testId="redact-ranges"
       />
       <Button type="submit" kind="outlined" disabled={!indices} testId="redact-pages-mark">
@@ -172,7 +172,7 @@ function MarkWords({ document, mark }: { document: OpenDocument; mark: PlacedMar
     .map(({ field }) => nameOf(field));
   const shown = isWhole ? text().wholePage : [fields.join(', '), words.value].filter(Boolean).join(': ');
   return (
-    <span class="place-words" role="gridcell" title={shown}>
+    <span class="place-words two-lines" role="gridcell" title={shown}>
       {shown || (words.value === '' && <span class="quiet">{text().noWords}</span>)}
       {!mark.isOwn && <span class="quiet"> {text().byOthers}</span>}
     </span>

@@ -1,7 +1,7 @@
-import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useMemo, useRef } from 'preact/hooks';
 import type { OpenDocument, Page } from '../documents/open-document';
+import { useRowsInSight } from '../widgets/long-list';
 
 interface Listed {
   key: string;
@@ -10,8 +10,6 @@ interface Listed {
 
 const headingHeight = 34;
 const rowHeight = 46;
-/** In pixels, above and below what is seen. */
-const spare = 200;
 
 type Row<Place> = { top: number; page: Page; place?: Place };
 
@@ -52,30 +50,12 @@ export function PlaceList<Place extends Listed>(props: {
 }) {
   const { document: shown, places, chosen, isTicked, onChoose, onKey, heading, children } = props;
   const list = useRef<HTMLDivElement>(null);
-  const seen = useSignal({ top: 0, bottom: 0 });
+  const sight = useRowsInSight(list, '.tool-panel-body');
   const { rows, height } = useMemo(() => layOut(places), [places]);
   const numbers = useMemo(
     () => new Map(shown.pages.value.map(({ id }, index) => [id, index + 1])),
     [shown.pages.value],
   );
-
-  useEffect(() => {
-    const scroller = list.current!.closest('.tool-panel-body')!;
-    const look = () => {
-      const { top } = list.current!.getBoundingClientRect();
-      const view = scroller.getBoundingClientRect();
-      seen.value = { top: view.top - top - spare, bottom: view.bottom - top + spare };
-    };
-    look();
-    const resizing = new ResizeObserver(look);
-    // What stands above the list moves it.
-    for (const part of [scroller, ...scroller.children]) resizing.observe(part);
-    scroller.addEventListener('scroll', look);
-    return () => {
-      resizing.disconnect();
-      scroller.removeEventListener('scroll', look);
-    };
-  }, []);
 
   const index = places.findIndex(({ key }) => key === chosen);
   useEffect(() => {
@@ -108,7 +88,7 @@ export function PlaceList<Place extends Listed>(props: {
       onKeyDown={pressed}
     >
       {rows
-        .filter(({ top }) => top + rowHeight > seen.value.top && top < seen.value.bottom)
+        .filter(({ top }) => top + rowHeight > sight.top && top < sight.bottom)
         .map(({ top, page, place }) =>
           place ? (
             <div

@@ -78,12 +78,12 @@ function Query({ search }: { search: RedactSearch }) {
           <div class="redaction-options">
             <CheckField
               label={text().wholeWord}
-              checked={wholeWord}
+              value={wholeWord}
               onChange={(checked) => search.ask({ wholeWord: checked })}
             />
             <CheckField
               label={text().matchCase}
-              checked={caseSensitive}
+              value={caseSensitive}
               onChange={(checked) => search.ask({ caseSensitive: checked })}
             />
           </div>
@@ -126,7 +126,7 @@ function Results({ document, search }: { document: OpenDocument; search: RedactS
         <>
           <CheckField
             label={text().tickAll(places.length)}
-            checked={search.leftOut.value.size === 0}
+            value={search.leftOut.value.size === 0}
             onChange={(isOn) => tick(places, isOn)}
           />
           <PlaceList
@@ -147,7 +147,7 @@ function Results({ document, search }: { document: OpenDocument; search: RedactS
                 <span role="gridcell">
                   <CheckField
                     label={text().page(number)}
-                    checked={here.every(isTicked)}
+                    value={here.every(isTicked)}
                     onChange={(isOn) => tick(here, isOn)}
                   />
                 </span>
@@ -166,7 +166,7 @@ function Results({ document, search }: { document: OpenDocument; search: RedactS
                     onChange={({ currentTarget }) => tick([place], currentTarget.checked)}
                   />
                 </span>
-                <span class="place-words" role="gridcell">
+                <span class="place-words two-lines" role="gridcell">
                   {place.before}
                   <mark>{place.found}</mark>
                   {place.after}

@@ -81,30 +81,31 @@ function SearchRow({ search }: { search: Search }) {
       <Button icon="down" title={`${text().next} (F3)`} onClick={() => search.step(1)} />
       <CheckField
         label={text().matchCase}
-        checked={matchCase}
+        value={matchCase}
         onChange={(checked) => search.ask({ matchCase: checked })}
       />
       <CheckField
         label={text().wholeWord}
-        checked={wholeWord}
+        value={wholeWord}
         onChange={(checked) => search.ask({ wholeWord: checked })}
       />
-      <span class="spacer" />
-      <Button
-        icon="replace"
-        title={`${text().replacing} (Ctrl+H)`}
-        pressed={search.isReplacing.value}
-        testId="search-replacing"
-        onClick={() => search.switchReplacing()}
-      />
-      <Button
-        icon="list"
-        title={text().list}
-        pressed={openTab.value === 'search'}
-        testId="search-list"
-        onClick={() => showTab(openTab.value === 'search' ? 'pages' : 'search')}
-      />
-      <Button icon="close" title={text().close} testId="search-close" onClick={() => close(search)} />
+      <div class="search-ends">
+        <Button
+          icon="replace"
+          title={`${text().replacing} (Ctrl+H)`}
+          pressed={search.isReplacing.value}
+          testId="search-replacing"
+          onClick={() => search.switchReplacing()}
+        />
+        <Button
+          icon="list"
+          title={text().list}
+          pressed={openTab.value === 'search'}
+          testId="search-list"
+          onClick={() => showTab(openTab.value === 'search' ? 'pages' : 'search')}
+        />
+        <Button icon="close" title={text().close} testId="search-close" onClick={() => close(search)} />
+      </div>
     </div>
   );
 }

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
-import { useSeenPart } from '../widgets/seen-part';
+import { showRow, useRowsInSight } from '../widgets/long-list';
 import type { Results } from './results';
 import { type Search, searchIn } from './search';
 import { text } from './texts';
@@ -8,23 +8,21 @@ import { useWordsAround } from './words-around';
 import './search.css';
 
 const rowHeight = 64;
-/** So many rows stand ready above and below those that are seen. */
-const spare = 6;
 
 /** Every place with the words around it. Only rows in sight exist, however many places there are. */
 export function SearchList({ document }: { document: OpenDocument }) {
   const search = searchIn(document);
   const list = useRef<HTMLDivElement>(null);
-  const view = useSeenPart(list);
+  const sight = useRowsInSight(list);
   const results = search.results.value;
   const count = results?.count ?? 0;
 
   useEffect(() => void search.open(), []);
   const present = search.index.value;
-  useEffect(() => showRow(list.current!, present), [results, present]);
+  useEffect(() => showRow(list.current!, present * rowHeight, rowHeight), [results, present]);
 
-  const first = Math.max(Math.floor(view.value.top / rowHeight) - spare, 0);
-  const last = Math.min(Math.ceil((view.value.top + view.value.height) / rowHeight) + spare, count);
+  const first = Math.max(Math.floor(sight.top / rowHeight), 0);
+  const last = Math.min(Math.ceil(sight.bottom / rowHeight), count);
   const rows = Array.from({ length: Math.max(last - first, 0) }, (_, index) => first + index);
   return (
     <div
@@ -49,12 +47,6 @@ export function SearchList({ document }: { document: OpenDocument }) {
 
 const rowId = (index: number) => `search-row-${index}`;
 
-function showRow(list: HTMLElement, index: number) {
-  const top = index * rowHeight;
-  if (top < list.scrollTop || top + rowHeight > list.scrollTop + list.clientHeight)
-    list.scrollTop = top - (list.clientHeight - rowHeight) / 2;
-}
-
 function moveWithKeys(event: KeyboardEvent, search: Search) {
   const count = search.results.peek()?.count ?? 0;
   const index = search.index.peek();
@@ -76,7 +68,7 @@ function Row({ search, results, index }: { search: Search; results: Results; ind
       style={{ top: `${index * rowHeight}px`, height: `${rowHeight}px` }}
       onClick={() => search.goTo(index)}
     >
-      <p>
+      <p class="two-lines">
         {words?.before}
         <mark>{words?.found}</mark>
         {words?.after}

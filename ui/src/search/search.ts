@@ -1,5 +1,6 @@
 import { batch, computed, effect, signal } from '@preact/signals';
 import { type TextQuery, findText } from '../bridge/text';
+import { ofDocument } from '../documents/of-document';
 import type { OpenDocument } from '../documents/open-document';
 import { type Drawing, asInputs } from '../drawings/drawings';
 import { textOf } from '../text/page-texts';
@@ -178,10 +179,4 @@ export class Search {
   }
 }
 
-const searches = new WeakMap<OpenDocument, Search>();
-
-export function searchIn(document: OpenDocument): Search {
-  let search = searches.get(document);
-  if (!search) searches.set(document, (search = new Search(document)));
-  return search;
-}
+export const searchIn = ofDocument((document) => new Search(document));

@@ -7,6 +7,7 @@ import {
   showAsSigned,
   validateSignatures,
 } from '../bridge/signatures';
+import { ofDocument } from '../documents/of-document';
 import type { OpenDocument } from '../documents/open-document';
 import { currentViewer } from '../viewer/viewer-view';
 import { showTab } from '../workspace/places';
@@ -80,11 +81,5 @@ export class SignatureCheck {
   }
 }
 
-const checks = new WeakMap<OpenDocument, SignatureCheck>();
-
 /** Begins to check when first asked. Only for signed documents. */
-export function checkOf(document: OpenDocument) {
-  let check = checks.get(document);
-  if (!check) checks.set(document, (check = new SignatureCheck(document)));
-  return check;
-}
+export const checkOf = ofDocument((document) => new SignatureCheck(document));

@@ -84,7 +84,7 @@ let count = 0;
 function marks(places: readonly Place[]) {
   if (places.length === 0) return [];
   const percent = (share: number) => `${share * 100}%`;
-  const svg = svgElement('svg', { class: 'later-marks', width: '100%', height: '100%' });
+  const svg = svgElement('svg', { class: 'later-marks page-ground', width: '100%', height: '100%' });
   const pieces = `later-${++count}`;
   svg.innerHTML = `
     <defs>

@@ -77,7 +77,7 @@ function ShortText({ finding, children }: { finding?: Finding; children: Compone
   }, [children]);
   return (
     <>
-      <span ref={words} class={`signature-words ${isOpen ? '' : 'short'}`} data-finding={finding}>
+      <span ref={words} class={`signature-words ${isOpen ? '' : 'two-lines'}`} data-finding={finding}>
         {children}
       </span>
       {(isCut || isOpen) && (

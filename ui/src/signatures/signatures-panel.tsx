@@ -72,7 +72,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const isLongList = text().few(added) !== text().all(added);
   const signed = isSound(finding) ? signedAfter(report, reports) : [];
   return (
-    <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
+    <article ref={element} class="card signature" data-finding={finding} aria-current={isChosen}>
       <button
         type="button"
         title={hasBox ? text().showOnPage : text().isInvisible}

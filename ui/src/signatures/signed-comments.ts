@@ -1,5 +1,6 @@
-import { type Signal, effect, signal } from '@preact/signals';
+import { effect, signal } from '@preact/signals';
 import { type CommentItem, type CommentThread, listSignedMarkup } from '../bridge/comments';
+import { ofDocument } from '../documents/of-document';
 import type { OpenDocument } from '../documents/open-document';
 import { notifyFailure } from '../widgets/notices';
 import { checkOf } from './checking';
@@ -26,28 +27,22 @@ interface SignedComments {
 export const unawareOf = (thread: CommentThread, item: CommentItem, signed: readonly SignedComments[]) =>
   signed.filter(({ looks }) => !looks.has(lookOf(thread, item))).map(({ signer }) => signer);
 
-const answers = new WeakMap<OpenDocument, Signal<readonly SignedComments[]>>();
-
-function signedCommentsOf(document: OpenDocument) {
-  let answer = answers.get(document);
-  if (!answer) {
-    const coming = signal<readonly SignedComments[]>([]);
-    answers.set(document, (answer = coming));
-    effect(() => {
-      const reports = checkOf(document).reports.value;
-      if (!reports || !isSound(worstFinding(reports))) return;
-      const reading = lastOfEach(reports).map(async (report) => {
-        const { threads } = await listSignedMarkup(document.id, { signedLength: report.signedLength });
-        return { signer: nameOf(report, reports), looks: looksOf(threads) };
-      });
-      Promise.all(reading).then((signed) => (coming.value = signed), notifyFailure);
+const signedCommentsOf = ofDocument((document) => {
+  const answer = signal<readonly SignedComments[]>([]);
+  effect(() => {
+    const reports = checkOf(document).reports.value;
+    if (!reports || !isSound(worstFinding(reports))) return;
+    const reading = lastOfEach(reports).map(async (report) => {
+      const { threads } = await listSignedMarkup(document.id, { signedLength: report.signedLength });
+      return { signer: nameOf(report, reports), looks: looksOf(threads) };
     });
-  }
-  return answer.value;
-}
+    Promise.all(reading).then((signed) => (answer.value = signed), notifyFailure);
+  });
+  return answer;
+});
 
 /** Comments can bear any name, also that of a signer; empty where everybody has signed this one. */
 export function whoHasNotSigned(document: OpenDocument, thread: CommentThread, item: CommentItem) {
-  const names = isSigned(document) ? unawareOf(thread, item, signedCommentsOf(document)) : [];
+  const names = isSigned(document) ? unawareOf(thread, item, signedCommentsOf(document).value) : [];
   return names.length > 0 ? text().notSigned(text().few(names)) : '';
 }

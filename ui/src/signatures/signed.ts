@@ -1,22 +1,19 @@
-import { type Signal, signal } from '@preact/signals';
+import { signal } from '@preact/signals';
 import { isDocumentSigned } from '../bridge/documents';
+import { ofDocument } from '../documents/of-document';
 import type { OpenDocument } from '../documents/open-document';
 import { type Permission, whyForbidden } from '../documents/permissions';
 import { notifyFailure } from '../widgets/notices';
 import { text } from './texts';
 
-const answers = new WeakMap<OpenDocument, Signal<boolean>>();
+const answerFor = ofDocument((document) => {
+  const answer = signal(false);
+  isDocumentSigned(document.id).then((signed) => (answer.value = signed), notifyFailure);
+  return answer;
+});
 
 /** False until it is known; whoever draws with it is drawn again then. */
-export function isSigned(document: OpenDocument) {
-  let answer = answers.get(document);
-  if (!answer) {
-    const coming = signal(false);
-    answers.set(document, (answer = coming));
-    isDocumentSigned(document.id).then((signed) => (coming.value = signed), notifyFailure);
-  }
-  return answer.value;
-}
+export const isSigned = (document: OpenDocument) => answerFor(document).value;
 
 /** The `whyOff` of tools that make another file of it, which nobody has signed. */
 export function whyNotRewritten(document: OpenDocument) {

@@ -5,10 +5,10 @@ import type { RgbaColor } from '../bridge/text';
 import type { OpenDocument } from '../documents/open-document';
 import { type PageLayer, type PageView, svgElement } from '../viewer/layers';
 import { pointer, startPageTool } from '../viewer/page-tool';
-import { programFont } from '../viewer/program-fonts';
+import { programFont } from '../fonts/program-fonts';
 import { notifyFailure } from '../widgets/notices';
 import { hex } from '../widgets/colour-field';
-import { type StampFont, loadStampFont } from '../viewer/stamp-font';
+import { type StampFont, loadStampFont } from '../fonts/stamp-font';
 import './stamps.css';
 
 /**

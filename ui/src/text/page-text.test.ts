@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { Rect } from '../bridge/boxes';
 import type { Span, TextBlock } from '../bridge/text';
+import { copiedText } from './copied-text';
 import { PageText } from './page-text';
 
 const letter = 0.01;
@@ -88,7 +89,7 @@ describe('the text of a page', () => {
     const text = block(1, { text: 'Material', x: 0.1, y: 0.1 });
     const [run] = text.runs;
     run!.charBoxes.fill({ x: 0.14, y: 0.11, width: 0, height: 0 }, 4);
-    expect(pageOf(text).copy({ start: 0, end: Infinity })).toBe('Mate');
+    expect(copiedText(pageOf(text), { start: 0, end: Infinity })).toBe('Mate');
   });
 
   it.each([
@@ -103,7 +104,7 @@ describe('the text of a page', () => {
       { text: 'Since:', x: 0.07, y: 0.13 },
     );
     const page = pageOf(question, { ...block(2, line), editable: false });
-    expect(page.copy({ start: 0, end: Infinity })).toBe(copied);
+    expect(copiedText(page, { start: 0, end: Infinity })).toBe(copied);
   });
 
   it('gives the blank in a drawn cell to its text', () => {
@@ -235,7 +236,7 @@ describe('the text of a page', () => {
     ],
   ])('%s when copied', (_what, copied, ...blocks) => {
     const text = pageOf(...blocks);
-    expect(text.copy({ start: 0, end: Infinity })).toBe(copied);
+    expect(copiedText(text, { start: 0, end: Infinity })).toBe(copied);
   });
 
   /** Copies what a drag from the first letter of one text to the last one of the other selects. */
@@ -252,7 +253,7 @@ describe('the text of a page', () => {
       { character: to - 1, start: to, end: to },
     ) ?? [{ start: Math.min(from, to), end: Math.max(from, to) }];
     expect(page.rects(...parts).length).toBeGreaterThanOrEqual(parts.length);
-    return page.copy(...parts);
+    return copiedText(page, ...parts);
   }
 
   it('keeps the lines of an address, also where it stands in a cell', () => {
@@ -280,7 +281,7 @@ describe('the text of a page', () => {
       );
     const names = ['Ida Blom', 'Ann Oduya', 'Jo Farouk', 'Al Munro'];
     const labels = names.map((name, index) => address(Math.floor(index / 2), index % 2, name));
-    const copied = (...blocks: TextBlock[]) => pageOf(...blocks).copy({ start: 0, end: Infinity });
+    const copied = (...blocks: TextBlock[]) => copiedText(pageOf(...blocks), { start: 0, end: Infinity });
     expect(copied(...labels)).toBe(names.map((name) => `${name}\nHarbour Street`).join('\n'));
     const member = cell(0, 1, { text: '1987', x: 0.9, y: 0.1 });
     expect(copied(labels[0]!, member)).toBe('Ida Blom Harbour Street\t1987');
@@ -299,7 +300,7 @@ describe('the text of a page', () => {
       ...[at(3, [0, 1], 'Bark mulch, sixty litres'), at(3, 2, '7.20'), at(3, 3, '6'), at(3, 4, '43.20')],
       ...[at(4, 3, 'Total'), at(4, 4, '43.20')],
     );
-    expect(page.copy({ start: 0, end: Infinity })).toBe(
+    expect(copiedText(page, { start: 0, end: Infinity })).toBe(
       'Invoice\t1207\n\tPrice\tPieces\tSum\nBark mulch, sixty litres\t7.20\t6\t43.20\n\t\tTotal\t43.20',
     );
   });
@@ -318,7 +319,7 @@ describe('the text of a page', () => {
       return { character, start: place, end: place };
     };
     const cells = text.between(pointed(rows[0]![2]!), pointed(rows[2]![2]!))!;
-    expect(text.copy(...cells)).toBe('Music\nBreak\nSports');
+    expect(copiedText(text, ...cells)).toBe('Music\nBreak\nSports');
   });
 
   it('joins the lines of a cell as its language does', () => {
@@ -329,7 +330,7 @@ describe('the text of a page', () => {
       [['paper and', 'card'], 'paper and card'],
     ] as const) {
       const page = pageOf(cell(0, 0, ...lines(...texts)), cell(0, 1, { text: '7', x: 0.5, y: 0.1 }));
-      expect(page.copy({ start: 0, end: Infinity })).toBe(`${joined}\t7`);
+      expect(copiedText(page, { start: 0, end: Infinity })).toBe(`${joined}\t7`);
     }
   });
 
@@ -340,10 +341,10 @@ describe('the text of a page', () => {
       { ...cell(0, 1, { text: 'Worked with the eldest', x: 0.3, y: 0.13 }), id: 7 },
     ];
     const all = { start: 0, end: Infinity };
-    expect(pageOf(...entry).copy({ start: 4, end: Infinity })).toBe('Teacher\nWorked with the eldest');
-    expect(pageOf(...entry).copy(all)).toBe('2016\tTeacher\nWorked with the eldest');
+    expect(copiedText(pageOf(...entry), { start: 4, end: Infinity })).toBe('Teacher\nWorked with the eldest');
+    expect(copiedText(pageOf(...entry), all)).toBe('2016\tTeacher\nWorked with the eldest');
     const pay = cell(0, 2, { text: '90', x: 0.8, y: 0.1 });
-    expect(pageOf(...entry, pay).copy(all)).toBe('2016\tTeacher Worked with the eldest\t90');
+    expect(copiedText(pageOf(...entry, pay), all)).toBe('2016\tTeacher Worked with the eldest\t90');
   });
 
   it('counts the columns of each table by themselves', () => {
@@ -359,7 +360,7 @@ describe('the text of a page', () => {
         text ? [at(2 + row, [column, column], 0.25 + 0.03 * row, text)] : [],
       ),
     );
-    expect(pageOf(...facts.flat(), ...table.flat()).copy({ start: 0, end: Infinity })).toBe(
+    expect(copiedText(pageOf(...facts.flat(), ...table.flat()), { start: 0, end: Infinity })).toBe(
       'Order\t2028-041\nWork\tTuning before Easter\nNo.\tWork\tHours\tEuro\n1\tPipes\t14\t99.00\n2\tMotor\t\t36.50',
     );
   });
@@ -380,7 +381,7 @@ describe('the text of a page', () => {
       told(1, 0, 'No fires', 'are allowed.'),
       told(1, 1, 'Feuer machen', 'ist verboten.'),
     );
-    expect(page.copy({ start: 0, end: Infinity })).toBe(
+    expect(copiedText(page, { start: 0, end: Infinity })).toBe(
       'The rent is due each Monday.\tDie Miete ist montags fällig.\nNo fires are allowed.\tFeuer machen ist verboten.',
     );
   });
@@ -398,7 +399,7 @@ describe('the text of a page', () => {
       cell(1, column, { text, x: 0.1 + 0.2 * column, y: 0.2 }),
     );
     const page = pageOf(told('They went', [0, 1]), told('We stayed at', [2, 3]), ...amounts);
-    expect(page.copy({ start: 0, end: Infinity })).toBe('They went home.\nWe stayed at home.\n1\t2\t3\t4');
+    expect(copiedText(page, { start: 0, end: Infinity })).toBe('They went home.\nWe stayed at home.\n1\t2\t3\t4');
   });
 
   it('goes down one list of two, also where the other one ends before', () => {
@@ -430,7 +431,7 @@ describe('the text of a page', () => {
   it('copies a sentence that goes on in the next column as one', () => {
     const copied = (flowsOn: boolean, kind: 'running' | 'footer') => {
       const next = { ...block(2, { text: 'then left.', x: 0.5, y: 0.1 }), kind };
-      return pageOf(block(1, { text: 'They met and', x: 0.1, y: 0.1, flowsOn }), next).copy({ start: 0, end: Infinity });
+      return copiedText(pageOf(block(1, { text: 'They met and', x: 0.1, y: 0.1, flowsOn }), next), { start: 0, end: Infinity });
     };
     expect(copied(true, 'running')).toBe('They met and then left.');
     expect(copied(false, 'running')).toBe('They met and\nthen left.');
@@ -558,7 +559,7 @@ describe('the text of a page', () => {
       ...['ham', 'eggs'].map((text, row) => cell(row, 1, { text, x: 0.14, y: 0.1 + 0.03 * row })),
     );
     const behind = { character: 4, start: 5, end: 5 };
-    expect(table.copy(...table.between({ character: 0, start: 0, end: 0 }, behind)!)).toBe('12\n2');
+    expect(copiedText(table, ...table.between({ character: 0, start: 0, end: 0 }, behind)!)).toBe('12\n2');
   });
 
   it('reads the rows of a Hebrew table from the right, with the last number', () => {
@@ -571,6 +572,6 @@ describe('the text of a page', () => {
       const { character, place } = table.nearest(x, 0.11);
       return { character, start: place, end: place };
     };
-    expect(table.copy(...table.between(at(0.799), at(0.101))!)).toBe('נייר לבן\t12\t75.00');
+    expect(copiedText(table, ...table.between(at(0.799), at(0.101))!)).toBe('נייר לבן\t12\t75.00');
   });
 });

@@ -3,27 +3,9 @@ import { around, holdsPoint } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
 import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
 import type { Paragraph, Stretch } from './paragraph';
-import {
-  type Places,
-  areBeside,
-  areInOneCell,
-  columnsBefore,
-  isBesideLabel,
-  isInOneLine,
-  isNextInRow,
-  isOfTable,
-  nextCell,
-  placesOf,
-  stepsBetween,
-} from './table-cells';
+import { nextCell } from './table-cells';
 import { SlantedBand } from './slanted-band';
 import { type TextLine, isBlank, linesOf } from './text-line';
-
-/** What was filled in or typed among the words of a line, and the character that it stands before. */
-interface Answer {
-  place: number;
-  paragraph: Paragraph;
-}
 
 /** A place that somebody points at: empty between two letters, or a word. */
 export interface Pointed extends Stretch {
@@ -39,12 +21,11 @@ const words = new Intl.Segmenter(undefined, { granularity: 'word' });
  */
 export class PageText {
   readonly paragraphs: Paragraph[] = [];
-  #characters: string[] = [];
-  #boxes: (Rect | undefined)[] = [];
+  readonly characters: string[] = [];
+  /** None for those that are not on the page. */
+  readonly boxes: (Rect | undefined)[] = [];
   /** What people read as one: along level lines, and along upright ones. */
   #pieces: (readonly Piece[])[] = [];
-  #places: Places | undefined;
-  #answers: Answer[] | undefined;
 
   constructor(
     blocks: readonly TextBlock[],
@@ -57,11 +38,11 @@ export class PageText {
         const characters = [...text];
         const withoutBox = Math.max(characters.length - charBoxes.length, 0);
         for (const [index, character] of characters.entries()) {
-          this.#characters.push(character);
-          this.#boxes.push(charBoxes[index - withoutBox]);
+          this.characters.push(character);
+          this.boxes.push(charBoxes[index - withoutBox]);
         }
       }
-      const lines = linesOf(this.#characters, this.#boxes, start, this.length, shape);
+      const lines = linesOf(this.characters, this.boxes, start, this.length, shape);
       const slanted = lines.find(({ band }) => band);
       const band = slanted && SlantedBand.around(lines.flatMap(({ letters }) => letters), slanted.letters, shape);
       this.paragraphs.push({ start, end: this.length, block, lines, band });
@@ -69,20 +50,11 @@ export class PageText {
   }
 
   get length() {
-    return this.#characters.length;
+    return this.characters.length;
   }
 
   slice({ start, end }: Stretch) {
-    return this.#characters.slice(start, end).join('');
-  }
-
-  /** Without the letters that the page cuts off, as cells that are too narrow do: they have empty boxes. */
-  #seen({ start, end }: Stretch) {
-    const isSeen = (character: string, index: number) => {
-      const box = this.#boxes[start + index];
-      return isBlank(character) || !box || box.width > 0 || box.height > 0;
-    };
-    return this.#characters.slice(start, end).filter(isSeen).join('');
+    return this.characters.slice(start, end).join('');
   }
 
   /** What a found place covers; none when the page has changed since. */
@@ -116,55 +88,13 @@ export class PageText {
   within(area: Rect): string {
     let found = '';
     let last = -1;
-    for (const [place, box] of this.#boxes.entries()) {
+    for (const [place, box] of this.boxes.entries()) {
       if (!box || !holdsPoint(area, box.x + box.width / 2, box.y + box.height / 2)) continue;
       if (found && last !== place - 1) found += ' ';
-      found += this.#characters[place];
+      found += this.characters[place];
       last = place;
     }
     return found.replace(/\s+/g, ' ').trim();
-  }
-
-  /** The same with the answers among them, such as the ticks of "☐ yes ☐ no". */
-  #read({ start, end }: Stretch) {
-    let read = '';
-    let from = start;
-    for (const { place, paragraph } of this.#answersIn({ start, end })) {
-      read += `${this.#seen({ start: from, end: place })}${this.#seen(paragraph).trim()} `;
-      from = place;
-    }
-    return read + this.#seen({ start: from, end });
-  }
-
-  #answersIn(...stretches: Stretch[]): Answer[] {
-    this.#answers ??= this.paragraphs
-      .flatMap((paragraph) => {
-        const place = paragraph.block.editable ? undefined : this.#placeAmongWords(paragraph);
-        return place === undefined ? [] : { place, paragraph };
-      })
-      .sort((a, b) => a.place - b.place);
-    return this.#answers.filter(({ place }) => stretches.some(({ start, end }) => start < place && place < end));
-  }
-
-  /** None for what stands before or behind them, or lies over several letters, as stamps do. */
-  #placeAmongWords({ lines: [answer, ...others] }: Paragraph): number | undefined {
-    if (!answer || others.length > 0) return undefined;
-    const x = answer.rect.x + answer.rect.width / 2;
-    const y = answer.rect.y + answer.rect.height / 2;
-    const isLevel = ({ block }: Paragraph) => block.editable && block.direction === 'ltr';
-    const line = this.paragraphs
-      .filter(isLevel)
-      .flatMap(({ lines }) => lines)
-      .find((other) => !other.isUpright && !other.band && other.holds(x, y));
-    if (!line) return undefined;
-    const letters = this.#boxes.slice(line.start, line.end).flatMap((box, index) => {
-      const place = line.start + index;
-      return box && !/[\s_.]/.test(this.#characters[place]!) ? { place, box } : [];
-    });
-    const covered = letters.filter(({ box }) =>
-      holdsPoint(answer.rect, box.x + box.width / 2, box.y + box.height / 2),
-    );
-    return covered.length > 1 ? undefined : letters.find(({ box }) => box.x >= x)?.place;
   }
 
   /** The character that is nearest to a point of the page, and the place before or behind it. */
@@ -212,7 +142,7 @@ export class PageText {
       const start = end;
       end += [...run.text].length;
       if (character >= end) continue;
-      const boxes = this.#boxes.slice(start, end).filter((box) => box !== undefined);
+      const boxes = this.boxes.slice(start, end).filter((box) => box !== undefined);
       return boxes.length > 0 ? { text: run.text.trim(), rect: around(boxes) } : undefined;
     }
     return undefined;
@@ -226,7 +156,7 @@ export class PageText {
     const { start, end } = this.wordAt(character);
     const reached = step > 0 ? end : start;
     // A word with the blanks before it, or behind it, is one step.
-    const isWord = !isBlank(this.#characters[character]);
+    const isWord = !isBlank(this.characters[character]);
     return isWord ? reached : (this.next(reached, by, step) ?? reached);
   }
 
@@ -252,7 +182,7 @@ export class PageText {
     return between?.map((piece) => {
       let { start, end } = piece;
       const place = points[ends.indexOf(piece)];
-      const isWord = (character: number) => !holdsSentences(piece) && !isBlank(this.#characters[character]);
+      const isWord = (character: number) => !holdsSentences(piece) && !isBlank(this.characters[character]);
       if (place && piece === first) {
         for (start = Math.max(place.start, start); start > piece.start && isWord(start - 1); ) start--;
       } else if (place) {
@@ -262,99 +192,23 @@ export class PageText {
     });
   }
 
-  #paragraphsIn({ start, end }: Stretch): Paragraph[] {
+  paragraphsIn({ start, end }: Stretch): Paragraph[] {
     return this.paragraphs.filter((paragraph) => paragraph.start < end && paragraph.end > start);
   }
 
   /** One rectangle for each line: as long as the stretch, as high as the line. */
   rects(...stretches: Stretch[]): Rect[] {
     return stretches.flatMap((stretch) =>
-      this.#paragraphsIn(stretch).flatMap(({ lines }) =>
+      this.paragraphsIn(stretch).flatMap(({ lines }) =>
         lines.flatMap((line) => line.part(stretch.start, stretch.end) ?? []),
       ),
     );
   }
 
-  /** As it is pasted elsewhere: a line for each paragraph, a tab between the cells of a row. */
-  copy(...stretches: Stretch[]): string {
-    const answers = this.#answersIn(...stretches).map(({ paragraph }) => paragraph);
-    const parts = stretches.flatMap((stretch) =>
-      this.#paragraphsIn(stretch).flatMap((paragraph) => {
-        if (answers.includes(paragraph)) return [];
-        const text = this.#flowing(paragraph, stretch);
-        return { paragraph, text: stretches.length > 1 ? text.trim() : text };
-      }),
-    );
-    const isOneLine = (paragraph: Paragraph) => stretches.length > 1 || isInOneLine(paragraph, this.paragraphs);
-    // Whoever takes one cell alone keeps its paragraphs.
-    const isOneCell = parts.every(({ paragraph }) => areInOneCell(parts[0]!.paragraph, paragraph));
-    const isRow = (index: number) => {
-      if (isOneCell) return false;
-      const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
-      if (!one || !next || !isOneLine(one) || !isOneLine(next)) return false;
-      const isOfRow = areInOneCell(one, next) && this.paragraphs.some((other) => areBeside(other, one));
-      return isOfRow || isNextInRow(one, next);
-    };
-    const places = (this.#places ??= placesOf(this.paragraphs));
-    const empty = columnsBefore(
-      parts.map(({ paragraph }) => paragraph),
-      places,
-    );
-    // A sentence may go on in the next column, or on the other side of a picture.
-    const goesOn = (index: number) => {
-      const [before, { paragraph, text }] = [parts[index - 1]?.paragraph, parts[index]!];
-      return before?.block.flowsOn.at(-1) && paragraph.block.kind === 'running' && /^\p{Ll}/u.test(text);
-    };
-    // Names and what they are stand below each other as well.
-    const paragraphBegin = (index: number) => (/,\s*$/.test(parts[index - 1]!.text) ? ' ' : '\n');
-    return parts
-      .map(({ paragraph, text }, index) => {
-        const begin = index > 0 ? '\n' : '';
-        if (goesOn(index)) return ' ' + text.trimStart();
-        const isCell = parts.length > 1 && isOfTable(paragraph, this.paragraphs);
-        if (parts[index - 1]?.paragraph === paragraph) return (isCell ? ' ' : '\n') + text;
-        if (isOneCell) return (index > 0 ? paragraphBegin(index) : '') + text;
-        if (!isCell && !isRow(index) && !isRow(index + 1)) return begin + text;
-        // A cell stays in one line, whatever it holds, and empty ones count as well.
-        const before = isRow(index)
-          ? '\t'.repeat(stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph, places)) ||
-            (isBesideLabel(paragraph, places) ? paragraphBegin(index) : ' ')
-          : begin + '\t'.repeat(empty[index]!);
-        return before + text.trim().replace(/\s*\n\s*/g, ' ');
-      })
-      .join('');
-  }
-
-  /** Lines that were broken only for want of room go on as one. */
-  #flowing(paragraph: Paragraph, { start, end }: Stretch) {
-    const { lines } = paragraph;
-    let flowing = '';
-    let former: TextLine | undefined;
-    for (const line of lines) {
-      const part = this.#read({ start: Math.max(line.start, start), end: Math.min(line.end, end) });
-      if (!part) continue;
-      const isNewLine = former !== undefined && part.startsWith('\n');
-      const text = part.replace(/^\n/, '');
-      const breaks = isNewLine ? this.breakBefore(paragraph, line) : 'none';
-      if (breaks === 'none') flowing += text;
-      else if (breaks === 'word') flowing = this.#joined(flowing, text);
-      else flowing = joinedLines(flowing.trimEnd(), breaks === 'room' ? ' ' : '\n', text.trimStart());
-      former = line;
-    }
-    return flowing;
-  }
-
-  /** The hyphen was for the end of the line only, unless the page has the word with it elsewhere. */
-  #joined(broken: string, rest: string) {
-    const word = (/[\p{L}-]+[\u00AD\u2010]?$/u.exec(broken)?.[0] ?? '') + (/^\p{L}+/u.exec(rest)?.[0] ?? '');
-    const isOwn = this.#characters.join('').toLowerCase().includes(word.toLowerCase());
-    return (isOwn ? broken : broken.slice(0, -1)) + rest;
-  }
-
   /** Why a line begins where it does: in a word, for want of room, or because its author said so. */
   breakBefore({ lines, block }: Paragraph, line: TextLine): 'none' | 'word' | 'room' | 'author' {
     const index = lines.indexOf(line);
-    const isNewLine = ({ start }: TextLine) => this.#characters[start] === '\n';
+    const isNewLine = ({ start }: TextLine) => this.characters[start] === '\n';
     if (index <= 0 || !isNewLine(line)) return 'none';
     const isInWord =
       /\p{L}[-\u00AD\u2010]$/u.test(this.slice(lines[index - 1]!)) && /^\n\p{Ll}/u.test(this.slice(line));
@@ -362,9 +216,3 @@ export class PageText {
     return block.flowsOn[lines.slice(0, index).filter(isNewLine).length] ? 'room' : 'author';
   }
 }
-
-/** Chinese and Japanese sentences have no blanks, nor do they get one where a line ends. */
-const hasNoBlanks = /^[\p{Ideographic}\u3001-\u30FF\uFF01-\uFF1F]/u;
-
-const joinedLines = (line: string, joint: string, next: string) =>
-  line + (joint === ' ' && (hasNoBlanks.test([...line].at(-1) ?? '') || hasNoBlanks.test(next)) ? '' : joint) + next;

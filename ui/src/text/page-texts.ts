@@ -1,4 +1,5 @@
 import { extractTextLayout } from '../bridge/text';
+import { ofDocument } from '../documents/of-document';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { PageText } from './page-text';
 
@@ -6,12 +7,11 @@ import { PageText } from './page-text';
 const mostKept = 60;
 
 /** By the look of the page: a page that changes is another one here. The last used is the last. */
-const known = new WeakMap<OpenDocument, Map<number, Promise<PageText | undefined>>>();
+const known = ofDocument(() => new Map<number, Promise<PageText | undefined>>());
 
 /** The text of a page; none when the page has changed or gone before it came. */
 export function textOf(document: OpenDocument, page: Page): Promise<PageText | undefined> {
-  let texts = known.get(document);
-  if (!texts) known.set(document, (texts = new Map()));
+  const texts = known(document);
   const text = texts.get(page.look) ?? read(document, page);
   texts.delete(page.look);
   texts.set(page.look, text);
@@ -29,7 +29,7 @@ export function textOf(document: OpenDocument, page: Page): Promise<PageText | u
 
 /** What was kept of earlier states goes too. */
 export function forgetTexts(document: OpenDocument) {
-  known.delete(document);
+  known(document).clear();
 }
 
 async function read(document: OpenDocument, page: Page) {

@@ -4,6 +4,7 @@ import type { PageLayer, PageView } from '../viewer/layers';
 import { activeTool, pointer } from '../viewer/page-tool';
 import { putAt } from '../viewer/places';
 import { notifyFailure } from '../widgets/notices';
+import { copiedText } from './copied-text';
 import { LineMarks } from './line-marks';
 import type { PageText } from './page-text';
 import { textOf } from './page-texts';
@@ -18,7 +19,7 @@ function paragraphElement(text: PageText, paragraph: Paragraph) {
   else putAt(element, paragraph.block.bbox);
   element.dir = paragraph.block.direction;
   const words = window.document.createElement('span');
-  words.textContent = text.copy(paragraph);
+  words.textContent = copiedText(text, paragraph);
   element.append(words);
   return element;
 }

@@ -20,6 +20,7 @@ import { clearSelection, select } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
 import { copyWords } from '../widgets/clipboard';
 import { notify, refuse } from '../widgets/notices';
+import { copiedText } from './copied-text';
 import type { PageText, Pointed } from './page-text';
 import { textOf } from './page-texts';
 import type { Stretch } from './paragraph';
@@ -141,7 +142,7 @@ export async function selectedAreas(selection: SelectedText) {
 /** In reading order, a line for each paragraph. */
 export async function wordsOf(selection: SelectedText) {
   const parts: string[] = [];
-  for await (const { stretches, pageText } of selectedPages(selection)) parts.push(pageText.copy(...stretches));
+  for await (const { stretches, pageText } of selectedPages(selection)) parts.push(copiedText(pageText, ...stretches));
   // Accents that a page draws apart from their letters are typed with them.
   return parts.filter((part) => part !== '').join('\n').normalize();
 }

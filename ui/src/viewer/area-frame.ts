@@ -8,7 +8,7 @@ import {
   resizeTurned,
   scaleArea,
 } from './area';
-import { followOnPages } from './dragging';
+import { followOnPages, takePress } from './dragging';
 import type { PageView } from './layers';
 import { type Rect, putAt } from './places';
 import type { Viewer } from './viewer';
@@ -122,11 +122,7 @@ export class AreaFrame {
   }
 
   #drag(start: PointerEvent, handle?: Handle) {
-    if (start.button !== 0) return;
-    // Also keeps the press on a handle from the frame below it.
-    start.preventDefault();
-    start.stopPropagation();
-    this.element.focus({ preventScroll: true });
+    if (!takePress(start, this.element)) return;
     const { viewer } = this.view;
     const page = this.view.page.peek();
     const from = viewer.pointAt(start.clientX, start.clientY, page);
@@ -147,10 +143,7 @@ export class AreaFrame {
   }
 
   #turn(start: PointerEvent) {
-    if (start.button !== 0) return;
-    start.preventDefault();
-    start.stopPropagation();
-    this.element.focus({ preventScroll: true });
+    if (!takePress(start, this.element)) return;
     const { viewer } = this.view;
     const page = this.view.page.peek();
     const before = this.#angle;

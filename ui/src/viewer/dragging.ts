@@ -13,6 +13,15 @@ interface Following {
   end?(isReleased: boolean, hasMoved: boolean): void;
 }
 
+/** Frames keep the press from what lies below them. Answers whether it begins something. */
+export function takePress(event: PointerEvent, frame: HTMLElement) {
+  if (event.button !== 0) return false;
+  event.preventDefault();
+  event.stopPropagation();
+  frame.focus({ preventScroll: true });
+  return true;
+}
+
 /** CSS pixels from the edge of the view within which it scrolls along, and at most in a frame. */
 const edge = 30;
 const fastest = 24;

@@ -1,4 +1,5 @@
 import type { ZoomMode } from '../documents/open-document';
+import type { PixelArea } from './picture-loader';
 
 export interface Size {
   width: number;
@@ -59,6 +60,33 @@ export class PageLayout {
       else low = middle + 1;
     }
     return low;
+  }
+
+  /** The pages in this part of the surface; `share` is of the page or the part, whichever is smaller. */
+  *inView({ top, height }: Box) {
+    for (let index = this.pageAt(top); index < this.boxes.length; index++) {
+      const box = this.boxes[index]!;
+      const seen = Math.min(box.top + box.height, top + height) - Math.max(box.top, top);
+      if (seen <= 0) return;
+      yield { index, share: seen / Math.min(box.height, height) };
+    }
+  }
+
+  /**
+   * What of a page is there, with as much around it as asked for in sizes of the view. In pixels of the
+   * screen from its top left corner.
+   */
+  partInView(index: number, view: Box, around: number, pixelRatio: number): PixelArea {
+    const box = this.boxes[index]!;
+    const stretch = (from: number, screen: number, start: number, length: number) => {
+      const first = Math.max(from - around * screen - start, 0);
+      const last = Math.min(from + (1 + around) * screen - start, length);
+      const pixel = Math.floor(first * pixelRatio);
+      return [pixel, Math.max(Math.ceil(last * pixelRatio) - pixel, 1)] as const;
+    };
+    const [left, width] = stretch(view.left, view.width, box.left, box.width);
+    const [top, height] = stretch(view.top, view.height, box.top, box.height);
+    return { left, top, width, height };
   }
 }
 

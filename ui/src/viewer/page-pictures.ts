@@ -1,5 +1,6 @@
 import type { OpenDocument, Page } from '../documents/open-document';
 import type { PageTile } from './page-tile';
+import type { PageTiles } from './page-tiles';
 import type { PictureLoader, PictureRequest, PixelArea } from './picture-loader';
 import { type Previews, mostPreviews } from './previews';
 import { text } from './texts';
@@ -19,9 +20,7 @@ export interface VisiblePage {
 /** What the pictures have to know of the surface at any moment. */
 export interface PictureNeeds {
   pages(): readonly Page[];
-  tiles(): ReadonlyMap<number, PageTile>;
-  /** The others have no pictures. */
-  isNear(index: number): boolean;
+  tiles: PageTiles;
   visible(): Iterable<VisiblePage>;
   /** While zooming nothing is drawn, while rushing only previews. */
   motion(): 'none' | 'rushing' | 'zooming';
@@ -105,8 +104,8 @@ export class PagePictures {
 
   #nextNear(): PictureRequest | undefined {
     if (this.needs.motion() !== 'none') return undefined;
-    for (const { page, index } of this.needs.tiles().values()) {
-      const request = this.needs.isNear(index.peek()) && this.#request(page.peek());
+    for (const { page, index } of this.needs.tiles.all.values()) {
+      const request = this.needs.tiles.isNear(index.peek()) && this.#request(page.peek());
       if (request) return request;
     }
     return undefined;
@@ -127,12 +126,12 @@ export class PagePictures {
   }
 
   #requestPreview(page: Page) {
-    if (!this.needs.tiles().get(page.id)?.isEmpty) return undefined;
+    if (!this.needs.tiles.all.get(page.id)?.isEmpty) return undefined;
     return this.previews.request(page);
   }
 
   #request(page: Page): PictureRequest | undefined {
-    const tile = this.needs.tiles().get(page.id);
+    const tile = this.needs.tiles.all.get(page.id);
     const scale = this.#scaleOf(page);
     if (!tile || tile.shows(scale) || this.loader.isLoading(page, scale)) return undefined;
     return {
@@ -149,7 +148,7 @@ export class PagePictures {
 
   /** What is seen of a page whose whole picture is not sharp, and some way around it. */
   #requestPart(page: Page, index: number): PictureRequest | undefined {
-    const tile = this.needs.tiles().get(page.id);
+    const tile = this.needs.tiles.all.get(page.id);
     const scale = this.needs.scale();
     if (!tile || this.#scaleOf(page) > scale * 0.99) return undefined;
     const shown = tile.part;
@@ -178,6 +177,6 @@ export class PagePictures {
 
   #previewCame(page: Page) {
     const preview = this.previews.get(page);
-    if (preview) this.needs.tiles().get(page.id)?.showPreview(preview);
+    if (preview) this.needs.tiles.all.get(page.id)?.showPreview(preview);
   }
 }

@@ -15,8 +15,9 @@ import {
   zoomFor,
 } from './layout';
 import { PagePictures, type PictureNeeds, type VisiblePage } from './page-pictures';
-import { PageTile } from './page-tile';
-import type { PictureLoader, PixelArea } from './picture-loader';
+import type { PageTile } from './page-tile';
+import { PageTiles } from './page-tiles';
+import type { PictureLoader } from './picture-loader';
 import type { PagePoint, Rect } from './places';
 import type { Previews } from './previews';
 
@@ -40,8 +41,6 @@ export interface Cover {
 }
 
 const settleTime = 120;
-/** Pages before and behind those near the screen that screen readers find. */
-const mostForReaders = 100;
 
 /** Where to scroll to so that a stretch of the surface is in view, in the middle if it was not. */
 function shownFrom(scrolled: number, screen: number, start: number, length: number) {
@@ -60,9 +59,10 @@ export class Viewer {
   readonly surface = document.createElement('div');
 
   #layout = new PageLayout([], 1, 1, 0);
-  #tiles = new Map<number, PageTile>();
-  /** The pages around the screen, which have pictures. */
-  #near = { first: 0, last: 0 };
+  #tiles = new PageTiles(this.surface, {
+    came: (tile) => this.#pictures.begin(tile),
+    leaves: (tile) => this.#cover?.leave(tile),
+  });
   #pages: readonly Page[] = [];
   #isRushing = false;
   /** Of the last scrolling: 1 is downwards. */
@@ -95,13 +95,12 @@ export class Viewer {
     scroller.replaceChildren(this.surface);
     const needs = {
       pages: () => this.#pages,
-      tiles: () => this.#tiles,
-      isNear: (index) => this.#isNear(index),
+      tiles: this.#tiles,
       visible: () => this.#visible(),
       motion: () => (this.#isZooming ? 'zooming' : this.#isRushing ? 'rushing' : 'none'),
       direction: () => this.#direction,
       scale: () => this.zoom.peek() * pixelsPerPoint * pixelRatio.peek(),
-      seenPart: (index: number, around: number) => this.#seenPart(index, around),
+      seenPart: (index, around) => this.#layout.partInView(index, this.#view, around, pixelRatio.peek()),
     } satisfies PictureNeeds;
     this.#pictures = new PagePictures(document, loader, previews, needs);
     this.mode.value = document.place.zoom;
@@ -152,8 +151,7 @@ export class Viewer {
     for (const task of this.#cleanUp) task();
     this.#pictures.close();
     this.#cover?.close();
-    for (const tile of this.#tiles.values()) tile.close();
-    this.#tiles.clear();
+    this.#tiles.close();
     this.surface.remove();
     this.loader.wake();
   }
@@ -398,71 +396,18 @@ export class Viewer {
   }
 
   #update() {
-    const { clientHeight: height, scrollTop: top } = this.scroller;
-    const first = this.#layout.pageAt(top - height);
-    const last = this.#layout.pageAt(top + 2 * height);
-    this.#near = { first, last };
-    const around = hasScreenReader.peek() ? mostForReaders : 0;
-    const end = Math.min(last + around + 1, this.#pages.length);
-    const indices = new Set<number>();
-    for (let index = Math.max(first - around, 0); index < end; index++) indices.add(index);
-    const focused = this.#focusedPage();
-    if (focused >= 0) indices.add(focused);
-    this.#placeTiles([...indices].sort((a, b) => a - b));
+    this.#tiles.show(this.#pages, this.#layout, this.scroller.scrollTop, this.scroller.clientHeight);
     this.#notePlace();
     this.loader.wake();
   }
 
-  #isNear(index: number) {
-    return index >= this.#near.first && index <= this.#near.last;
-  }
-
-  /** A page in which somebody types stays, wherever the view goes. */
-  #focusedPage() {
-    const { activeElement } = window.document;
-    if (!activeElement || !this.surface.contains(activeElement)) return -1;
-    for (const [id, tile] of this.#tiles)
-      if (tile.contains(activeElement)) return this.#pages.findIndex((page) => page.id === id);
-    return -1;
-  }
-
-  /** Tiles stand in the order of their pages, which is also that of the Tab key. */
-  #placeTiles(indices: number[]) {
-    const near = new Map<number, PageTile>();
-    for (const index of indices) {
-      const page = this.#pages[index]!;
-      near.set(page.id, this.#tiles.get(page.id) ?? this.#newTile(page));
-    }
-    for (const [id, tile] of this.#tiles) {
-      if (near.has(id)) continue;
-      this.#cover?.leave(tile);
-      tile.close();
-    }
-    this.#tiles = near;
-    let previous: PageTile | undefined;
-    for (const index of indices) {
-      const page = this.#pages[index]!;
-      const tile = near.get(page.id)!;
-      tile.place(page, index, this.#layout.boxes[index]!);
-      tile.standAfter(previous, this.surface);
-      if (!this.#isNear(index)) tile.dropPicture();
-      previous = tile;
-    }
-  }
-
-  #newTile(page: Page) {
-    const tile = new PageTile(page);
-    this.#pictures.begin(tile);
-    return tile;
-  }
-
   /** The pages that are near the screen. */
   get tiles(): Iterable<PageTile> {
-    return this.#tiles.values();
+    return this.#tiles.all.values();
   }
 
   get tilesInSight() {
-    return [...this.#visible()].flatMap(({ page }) => this.#tiles.get(page.id) ?? []);
+    return [...this.#visible()].flatMap(({ page }) => this.#tiles.all.get(page.id) ?? []);
   }
 
   #picturesCame() {
@@ -484,22 +429,6 @@ export class Viewer {
     this.document.place = { zoom: this.mode.peek(), fittedTo, ...this.#anchorAt(0, 0) };
   }
 
-  /** In pixels of the screen from the top left corner of the page. */
-  #seenPart(index: number, around: number): PixelArea {
-    const { clientWidth, clientHeight, scrollLeft, scrollTop } = this.scroller;
-    const box = this.#layout.boxes[index]!;
-    const ratio = pixelRatio.peek();
-    const stretch = (from: number, screen: number, start: number, length: number) => {
-      const first = Math.max(from - around * screen - start, 0);
-      const last = Math.min(from + (1 + around) * screen - start, length);
-      const pixel = Math.floor(first * ratio);
-      return [pixel, Math.max(Math.ceil(last * ratio) - pixel, 1)] as const;
-    };
-    const [left, width] = stretch(scrollLeft, clientWidth, box.left, box.width);
-    const [top, height] = stretch(scrollTop, clientHeight, box.top, box.height);
-    return { left, top, width, height };
-  }
-
   #mostVisiblePage() {
     let most = { index: 0, share: 0 };
     for (const { index, share } of this.#visible())
@@ -508,12 +437,12 @@ export class Viewer {
   }
 
   *#visible(): Iterable<VisiblePage> {
-    const { clientHeight, scrollTop: top } = this.scroller;
-    for (let index = this.#layout.pageAt(top); index < this.#pages.length; index++) {
-      const box = this.#layout.boxes[index]!;
-      const seen = Math.min(box.top + box.height, top + clientHeight) - Math.max(box.top, top);
-      if (seen <= 0) return;
-      yield { index, page: this.#pages[index]!, share: seen / Math.min(box.height, clientHeight) };
-    }
+    for (const { index, share } of this.#layout.inView(this.#view)) yield { index, page: this.#pages[index]!, share };
+  }
+
+  /** The part of the surface that is seen. */
+  get #view(): Box {
+    const { scrollLeft: left, scrollTop: top, clientWidth: width, clientHeight: height } = this.scroller;
+    return { left, top, width, height };
   }
 }

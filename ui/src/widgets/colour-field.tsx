@@ -1,3 +1,5 @@
+import { useSignal } from '@preact/signals';
+import { useRef } from 'preact/hooks';
 import type { RgbaColor } from '../bridge/text';
 import { Field } from './field';
 
@@ -28,14 +30,23 @@ export function ColourField({ label, ...colour }: ColourProps) {
 
 /** For places where the label is in sight already. */
 export function ColourInput({ label, value, testId, onInput, onChange }: ColourProps) {
+  const input = useRef<HTMLInputElement>(null);
+  const hasFocus = useSignal(false);
   return (
-    <input
-      type="color"
-      aria-label={label}
-      value={hex(value)}
-      data-testid={testId}
-      onInput={(event) => onInput?.(fromHex(event.currentTarget.value))}
-      onChange={(event) => onChange?.(fromHex(event.currentTarget.value))}
-    />
+    <>
+      {/* The Tab key passes over the web view's colour fields: this leads into them. */}
+      <span class="way-in" tabIndex={hasFocus.value ? -1 : 0} onFocus={() => input.current!.focus()} />
+      <input
+        ref={input}
+        type="color"
+        aria-label={label}
+        value={hex(value)}
+        data-testid={testId}
+        onFocus={() => (hasFocus.value = true)}
+        onBlur={() => (hasFocus.value = false)}
+        onInput={(event) => onInput?.(fromHex(event.currentTarget.value))}
+        onChange={(event) => onChange?.(fromHex(event.currentTarget.value))}
+      />
+    </>
   );
 }

@@ -19,7 +19,7 @@ export function DocumentTextField({ document, name, value, onCommit, ...field }:
     <TextField
       {...field}
       value={typed.of(name) ?? value}
-      onInput={(text) => (text === value ? typed.forget(name) : typed.set(name, text, onCommit))}
+      onChange={(text) => (text === value ? typed.forget(name) : typed.set(name, text, onCommit))}
       onLeave={() => void typed.takeOver(name)}
     />
   );

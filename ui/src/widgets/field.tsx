@@ -2,21 +2,20 @@ import type { Signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 
-// For fields that show a signal and set it: `<TextField label="Name" {...bindText(name)} />`.
-
-export const bindText = (signal: Signal<string>) => ({
-  value: signal.value,
-  onInput: (value: string) => void (signal.value = value),
-});
-
-export const bindChoice = <Value,>(signal: Signal<Value>) => ({
+/** For fields that show a signal and set it: `<TextField label="Name" {...bind(name)} />`. */
+export const bind = <Value,>(signal: Signal<Value>) => ({
   value: signal.value,
   onChange: (value: Value) => void (signal.value = value),
 });
 
-export const bindTick = (signal: Signal<boolean>) => ({
-  checked: signal.value,
-  onChange: (checked: boolean) => void (signal.value = checked),
+/** The same for one of several choices that are kept together. */
+export const bindOne = <Choices, Name extends keyof Choices>(
+  choices: Choices,
+  change: (changed: Partial<Choices>) => void,
+  name: Name,
+) => ({
+  value: choices[name],
+  onChange: (value: Choices[Name]) => change({ [name]: value } as unknown as Partial<Choices>),
 });
 
 export function Field({ label, hint, problem, children }: {
@@ -48,13 +47,14 @@ interface TextFieldProps {
   placeholder?: string;
   autoFocus?: boolean;
   testId?: string;
-  onInput: (value: string) => void;
+  /** For every letter. */
+  onChange: (value: string) => void;
   /** What is typed is meant as it stands: the focus goes, or Enter was pressed. */
   onLeave?: () => void;
 }
 
 export function TextField(props: TextFieldProps) {
-  const { label, hint, problem, type, onInput, onLeave, autoFocus, testId, ...input } = props;
+  const { label, hint, problem, type, onChange, onLeave, autoFocus, testId, ...input } = props;
   return (
     <Field label={label} hint={hint} problem={problem}>
       <input
@@ -66,7 +66,7 @@ export function TextField(props: TextFieldProps) {
         autocomplete="off"
         spellcheck={false}
         data-testid={testId}
-        onInput={(event) => onInput(event.currentTarget.value)}
+        onInput={(event) => onChange(event.currentTarget.value)}
         onBlur={onLeave}
         onKeyDown={(event) => event.key === 'Enter' && onLeave?.()}
       />
@@ -133,20 +133,20 @@ export function RadioField<Value extends string>({ label, choices, value, onChan
   );
 }
 
-export function CheckField({ label, checked, disabled, onChange }: {
+export function CheckField({ label, value, disabled, onChange }: {
   label: string;
-  checked: boolean;
+  value: boolean;
   disabled?: boolean;
-  /** The tick goes back when this has ended and `checked` is still what it was. */
-  onChange: (checked: boolean) => unknown;
+  /** The tick goes back when this has ended and `value` is still what it was. */
+  onChange: (value: boolean) => unknown;
 }) {
-  const last = useRef(checked);
-  last.current = checked;
+  const last = useRef(value);
+  last.current = value;
   return (
     <label class="check">
       <input
         type="checkbox"
-        checked={checked}
+        checked={value}
         disabled={disabled}
         onChange={async ({ currentTarget: input }) => {
           await onChange(input.checked);

@@ -1,10 +1,13 @@
 import { useSignal } from '@preact/signals';
-import { texts } from '../language/language';
+import { language, texts } from '../language/language';
 import { Field } from './field';
 
 const text = texts({
   range: (min: number, max: number) => [`From ${min} to ${max}`, `Od ${min} do ${max}`],
 });
+
+/** Without marks between thousands, which nobody types. */
+const inLanguage = (value: number) => String(value).replace('.', language.value === 'sr' ? ',' : '.');
 
 /**
  * A number that counts while it is typed. The arrow keys change it by a step. One that is out of
@@ -61,7 +64,7 @@ export function NumberField({ label, value, min, max, step = 1, digits = 0, test
         aria-valuemax={max}
         aria-valuenow={shown}
         aria-invalid={isWrong}
-        value={typed.value ?? String(shown)}
+        value={typed.value ?? inLanguage(shown)}
         data-testid={testId}
         onInput={(event) => type(event.currentTarget.value)}
         onBlur={(event) => leave(event.currentTarget)}

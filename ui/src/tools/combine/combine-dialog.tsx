@@ -8,14 +8,15 @@ import { asShown } from '../../bridge/command';
 import type { Loss } from '../../bridge/documents';
 import { attachmentsLeftBehind } from '../../bridge/pages';
 import { failureText } from '../../bridge/failure-text';
-import { type OpenDocument, baseName } from '../../documents/open-document';
+import { baseName } from '../../documents/file-names';
+import type { OpenDocument } from '../../documents/open-document';
 import { whyForbidden } from '../../documents/permissions';
 import { rememberFile } from '../../documents/recent-files';
 import { isHarmless, leftOutAttachments, takenText } from '../../pages/taken-pages';
 import { isSigned } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
-import { CheckField, bindTick } from '../../widgets/field';
+import { CheckField, bind } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { SourceList } from './source-list';
 import {
@@ -126,7 +127,7 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
       run={run}
       close={close}
     >
-      <div class="file-buttons" ref={content}>
+      <div class="in-row" ref={content}>
         <Button icon="add" kind="outlined" testId="combine-files" onClick={() => void add(chooseSingly)}>
           {text().addFiles}
         </Button>
@@ -159,7 +160,7 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
           )}
         </div>
       </div>
-      <CheckField label={text().bookmarks} {...bindTick(withBookmarks)} />
+      <CheckField label={text().bookmarks} {...bind(withBookmarks)} />
     </TaskDialog>
   );
 }

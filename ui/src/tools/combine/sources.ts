@@ -1,7 +1,8 @@
 import { type BookmarkNode, listBookmarks } from '../../bridge/bookmarks';
 import { addCombineSource, combineDocuments, listCombinableFiles } from '../../bridge/combine';
 import { type Loss, closePdf } from '../../bridge/documents';
-import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
+import { baseName, fileName, folderOf } from '../../documents/file-names';
+import type { OpenDocument } from '../../documents/open-document';
 import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
 import { asInTab, whyNotTaken } from '../../pages/taken-pages';
 import { text } from './texts';

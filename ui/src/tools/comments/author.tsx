@@ -34,7 +34,7 @@ function AuthorDialog({ close }: { close: (name?: string) => void }) {
         value={typed.value}
         autoFocus
         testId="comment-author"
-        onInput={(name) => {
+        onChange={(name) => {
           typed.value = name;
           isMissed.value = false;
         }}
@@ -45,5 +45,5 @@ function AuthorDialog({ close }: { close: (name?: string) => void }) {
 
 /** Stands in the preferences. */
 export function AuthorField() {
-  return <TextField label={text().yourName} value={author.value} onInput={setAuthor} />;
+  return <TextField label={text().yourName} value={author.value} onChange={setAuthor} />;
 }

@@ -39,7 +39,7 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
           hint={text().nameHint}
           value={author.value}
           testId="comment-author"
-          onInput={(name) => comments.typeName(name)}
+          onChange={(name) => comments.typeName(name)}
         />
       )}
       <textarea

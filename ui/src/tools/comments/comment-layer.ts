@@ -84,8 +84,8 @@ export const commentLayer: PageLayer = {
     const marks = commentMarksOf(document);
     const ground = window.document.createElement('div');
     const drafts = window.document.createElement('div');
-    ground.className = 'comment-marks';
-    drafts.className = 'comment-marks';
+    ground.className = 'page-ground';
+    drafts.className = 'page-ground';
     element.append(drafts, ground);
     // A mark without its place would cover the page: new ones are placed whichever effect runs first.
     const shown = signal<ReadonlyMap<CommentMark, HTMLElement>>(new Map());

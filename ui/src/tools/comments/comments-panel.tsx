@@ -70,7 +70,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
       </header>
       <div class="comments" data-testid="comments">
         {isAlone && (
-          <article class="comment-thread" aria-current="true">
+          <article class="card comment-thread" aria-current="true">
             <h3>{comments.draft?.kind === 'highlight' ? text().newOnText : text().newNote}</h3>
             <CommentEditor comments={comments} />
           </article>

@@ -64,7 +64,7 @@ export function Thread({ document, thread, mayChange }: {
   return (
     <article
       ref={element}
-      class="comment-thread"
+      class="card comment-thread"
       aria-current={isChosen}
       data-done={resolved}
       data-testid="comment-thread"
@@ -99,7 +99,7 @@ export function Thread({ document, thread, mayChange }: {
           </Button>
           <CheckField
             label={text().done}
-            checked={resolved}
+            value={resolved}
             onChange={async (isDone) => {
               if (await knowsAuthor()) await comments.setDone(root, isDone);
             }}

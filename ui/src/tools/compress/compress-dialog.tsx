@@ -4,10 +4,11 @@ import { notifyWritten } from '../../files/written-files';
 import type { Progress } from '../../bridge/command';
 import { type CompressRequest, type CompressResult, compressDocument } from '../../bridge/compress';
 import { isFailure } from '../../bridge/failure-text';
-import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
+import { baseName, fileName, folderOf } from '../../documents/file-names';
+import type { OpenDocument } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
 import { showDialog } from '../../widgets/dialog';
-import { RadioField, TextField, bindChoice } from '../../widgets/field';
+import { RadioField, TextField, bind } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
@@ -56,7 +57,7 @@ function CompressDialog({ document, source, close }: {
     >
       <RadioField
         label={text().level}
-        {...bindChoice(level)}
+        {...bind(level)}
         choices={[
           { value: 'light', label: text().light, hint: text().lightHint },
           { value: 'medium', label: text().medium, hint: text().mediumHint },
@@ -69,7 +70,7 @@ function CompressDialog({ document, source, close }: {
           hint={text().passwordHint}
           type="password"
           value={password.value}
-          onInput={(value) => (password.value = value)}
+          onChange={(value) => (password.value = value)}
         />
       )}
     </TaskDialog>

@@ -4,7 +4,7 @@ import { addCombineSource } from '../../bridge/combine';
 import { createPdfFromPicture } from '../../bridge/create';
 import { type PageSize, closePdf } from '../../bridge/documents';
 import { failureText } from '../../bridge/failure-text';
-import { baseName, fileName, folderOf } from '../../documents/open-document';
+import { baseName, fileName, folderOf } from '../../documents/file-names';
 import { useDropTarget } from '../../files/dropping';
 import { chooseFiles, endsIn, pictureFilter, pictureKinds } from '../../files/file-dialogs';
 import { openNewDocument } from '../../files/opening';

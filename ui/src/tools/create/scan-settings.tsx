@@ -118,7 +118,7 @@ export function ScanSettingsFields({ scanner, abilities }: {
       {supportsDuplex && (
         <CheckField
           label={text().bothSides}
-          checked={duplex}
+          value={duplex}
           onChange={(duplex) => change(scanner, { duplex })}
         />
       )}

@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { captureScreenshot, createPdfFromPicture, discardTemporaryFile } from '../../bridge/create';
-import { RadioField, bindChoice } from '../../widgets/field';
+import { RadioField, bind } from '../../widgets/field';
 import type { Source } from './source';
 import { text } from './texts';
 
@@ -11,7 +11,7 @@ export function useScreenshot(): Source {
       <>
         <RadioField
           label={text().captured}
-          {...bindChoice(mode)}
+          {...bind(mode)}
           choices={[
             { value: 'selection', label: text().area, hint: text().areaHint },
             { value: 'window', label: text().window, hint: text().windowHint },

@@ -3,10 +3,10 @@ import type { ComponentChildren, RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { cancelWebCapture, captureWebPage } from '../../bridge/create';
 import { documentProperties } from '../../bridge/documents';
-import { baseName } from '../../documents/open-document';
+import { baseName } from '../../documents/file-names';
 import { chooseFiles } from '../../files/file-dialogs';
 import { Button } from '../../widgets/button';
-import { TextField, bindText } from '../../widgets/field';
+import { TextField, bind } from '../../widgets/field';
 import { attempt } from '../../widgets/notices';
 import type { Source } from './source';
 import { text } from './texts';
@@ -30,7 +30,7 @@ export function useWebPage(): Source {
           label={text().address}
           hint={text().addressHint}
           placeholder="https://"
-          {...bindText(address)}
+          {...bind(address)}
           testId="create-address"
         />
         <Button kind="outlined" icon="folder" onClick={() => void attempt(address, chooseFile)}>

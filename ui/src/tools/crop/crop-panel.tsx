@@ -5,7 +5,7 @@ import type { OpenDocument, Page } from '../../documents/open-document';
 import { cropPages, selectedIndices, showWholePages } from '../../pages/page-edits';
 import { type Rect, wholePage } from '../../viewer/places';
 import { Button } from '../../widgets/button';
-import { RadioField, TextField, bindChoice } from '../../widgets/field';
+import { RadioField, TextField, bind } from '../../widgets/field';
 import { notifyFailure } from '../../widgets/notices';
 import { showCropFrame } from './crop-frame';
 import { text } from './texts';
@@ -48,7 +48,7 @@ export function CropPanel({ document }: { document: OpenDocument }) {
     <>
       <p class="quiet">{text().explanation}</p>
       <Margins area={area.value} page={page} onChange={(value) => (area.value = value)} />
-      <RadioField label={text().applyTo} choices={scopes} {...bindChoice(scope)} />
+      <RadioField label={text().applyTo} choices={scopes} {...bind(scope)} />
       <Button
         kind="primary"
         testId="crop-apply"
@@ -108,7 +108,7 @@ function Margins({ area, page, onChange }: {
           key={side}
           label={text()[side]}
           value={String(Math.round(margins[side]))}
-          onInput={(typed) => change(side, typed)}
+          onChange={(typed) => change(side, typed)}
         />
       ))}
     </div>

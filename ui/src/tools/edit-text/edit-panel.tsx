@@ -52,7 +52,7 @@ function SizeField({ editor, size }: { editor: ParagraphEditor; size: number }) 
       label={text().size}
       value={typed.value ?? String(Math.round(size * 10) / 10)}
       testId="edit-size"
-      onInput={(value) => (typed.value = value)}
+      onChange={(value) => (typed.value = value)}
       onLeave={take}
     />
   );

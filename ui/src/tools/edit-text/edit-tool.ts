@@ -1,20 +1,22 @@
 import { type ReadonlySignal, computed, effect, signal } from '@preact/signals';
 import { activeDocument } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
+import { copiedText } from '../../text/copied-text';
 import { textOf } from '../../text/page-texts';
 import { unitOf } from '../../text/text-dragging';
 import { failureText, isFailure } from '../../bridge/failure-text';
-import { type PageLayer, type PageView } from '../../viewer/layers';
+import type { PageLayer, PageView } from '../../viewer/layers';
 import { startPageTool } from '../../viewer/page-tool';
-import { type PagePoint, type Rect, around, holdsPoint, putAt } from '../../viewer/places';
+import { type Rect, putAt } from '../../viewer/places';
 import { showPlace } from '../../viewer/viewer-view';
 import { FileFailure, attempt, notifyFailure, withdrawFailure } from '../../widgets/notices';
 import { tasks } from '../../widgets/tasks';
 import { showTool } from '../../workspace/use-tool';
 import { correctWordAt } from '../recognize-text/word-correction';
-import { ParagraphEditor, type PressedPlace } from './paragraph-editor';
+import { ParagraphEditor } from './paragraph-editor';
 import { text } from './texts';
-import { type TypingPlace, typingPlaces } from './typing-places';
+import type { PressedPlace } from './typed-field';
+import { type TypingPlace, beginsAt, ownCell, paragraphAt, paragraphBeside, typingPlaces } from './typing-places';
 
 const current = signal<ParagraphEditor | undefined>(undefined);
 /** The one that people type into. */
@@ -198,22 +200,6 @@ async function openNext(view: PageView, find: Find, at?: PressedPlace) {
   editor.focus(at);
 }
 
-const beginsAt = (one: Rect, other: Rect) => one.x === other.x && one.y === other.y;
-
-/** The next one before or behind it that can be typed into; none at the ends of the page. */
-function paragraphBeside(paragraphs: readonly TypingPlace[], own: TypingPlace, step: 1 | 0 | -1) {
-  const { bbox, objectIds } = own.block;
-  // What was typed into an empty cell is a paragraph by now.
-  const isInside = ({ x, y, width, height }: Rect) => holdsPoint(bbox, x + width / 2, y + height / 2);
-  const isOwn = ({ block }: TypingPlace) =>
-    own.isEmptyCell ? isInside(block.bbox) : block.objectIds.some((id) => objectIds.includes(id));
-  let index = step > 0 ? paragraphs.findLastIndex(isOwn) : paragraphs.findIndex(isOwn);
-  if (index < 0) return undefined;
-  do index += step;
-  while (step !== 0 && paragraphs[index]?.block.overImage);
-  return paragraphs[index];
-}
-
 const frames = new WeakMap<TypingPlace, HTMLElement>();
 
 /** Tab leads on from there as from its frame. */
@@ -233,44 +219,6 @@ async function goOnFrom({ view, paragraph }: NonNullable<typeof lastTyped>, step
   const places = text ? await typingPlaces(view, text) : [];
   const next = paragraphBeside(places, paragraph, step) ?? paragraphBeside(places, paragraph, 0);
   if (next) frames.get(next)?.focus();
-}
-
-/**
- * Within its frame, or else in the empty part of its cell, or a little beside it. Slanted words lie over
- * the lines that people read, and get what is left.
- */
-function paragraphAt(paragraphs: readonly TypingPlace[], { page, x, y }: PagePoint) {
-  const isWithin = (reach: number) => {
-    const [across, down] = [reach / page.width, reach / page.height];
-    return ({ block: { bbox }, band }: TypingPlace) => {
-      if (band) return band.isWithin(down, x, y);
-      const { width, height } = bbox;
-      const around = { x: bbox.x - across, y: bbox.y - down, width: width + 2 * across, height: height + 2 * down };
-      return holdsPoint(around, x, y);
-    };
-  };
-  const distance = ({ block: { bbox } }: TypingPlace) => Math.max(bbox.y - y, y - bbox.y - bbox.height);
-  const inCell = paragraphs
-    .filter(({ block: { cell }, band }) => cell && !band && holdsPoint(cell, x, y))
-    .sort((one, other) => distance(one) - distance(other));
-  const slanted = paragraphs.filter(({ band }) => band);
-  const others = paragraphs.filter(({ band }) => !band);
-  return (
-    others.findLast(isWithin(0)) ??
-    inCell[0] ??
-    slanted.findLast(isWithin(0)) ??
-    paragraphs.findLast(isWithin(3))
-  );
-}
-
-/** The cell that it has for itself. */
-function ownCell({ block }: TypingPlace, paragraphs: readonly TypingPlace[]): Rect | undefined {
-  const { cell } = block;
-  if (!cell) return undefined;
-  const isShared = paragraphs.some(
-    (other) => other.block !== block && other.block.cell && beginsAt(other.block.cell, cell),
-  );
-  return isShared ? undefined : around([block.bbox, cell]);
 }
 
 /** What people see of a scan is a picture: only what was read there can be changed. */
@@ -332,7 +280,7 @@ const layerFor = (document: OpenDocument): PageLayer => ({
         const come = await textOf(document, shown);
         const places = come ? await typingPlaces(view, come) : [];
         if (view.page.peek() !== shown) return;
-        const wordsOf = (one: TypingPlace) => (one.isEmptyCell ? text().emptyCell : come!.copy(one));
+        const wordsOf = (one: TypingPlace) => (one.isEmptyCell ? text().emptyCell : copiedText(come!, one));
         const focused = shownPlaces.find((one) => frames.get(one) === window.document.activeElement);
         layer.replaceChildren(
           ...places.map((one) => frameOf(view, one, ownCell(one, places), wordsOf(one))),

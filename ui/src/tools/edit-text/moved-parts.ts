@@ -23,7 +23,7 @@ export class MovedParts {
     /** Stands above it. */
     private editor: HTMLElement,
   ) {
-    this.#layer.className = 'moved-parts';
+    this.#layer.className = 'moved-parts page-ground';
   }
 
   move(parts: readonly MovedPart[]) {
@@ -64,6 +64,7 @@ export class MovedParts {
     // Where gaps close, the words above stay to be seen.
     const pictures = [...this.#parts.map(({ rules }) => rules), ...this.#parts.map(({ part }) => part).reverse()];
     this.#layer.replaceChildren(...grounds, ...pictures);
+    // They may move up, to where the paragraph was, but not down beyond the last one's end.
     const end = Math.max(0, ...places.map(({ y, height }) => y + height));
     this.#layer.style.clipPath = `inset(-100vh 0 ${100 * (1 - end)}%)`;
     if (this.#picture) this.editor.before(this.#layer);

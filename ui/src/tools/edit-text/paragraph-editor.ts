@@ -3,7 +3,6 @@ import { type TextEdit, type TypedLines, applyTextEdit, typedLines } from '../..
 import { stateToReplace } from '../../documents/state-to-replace';
 import type { PageText } from '../../text/page-text';
 import { textOf } from '../../text/page-texts';
-import type { Unit } from '../../text/text-dragging';
 import { changeText } from '../../text/text-changes';
 import type { PageView } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
@@ -14,32 +13,24 @@ import { type NextColumn, NextColumns, coverOf } from './next-columns';
 import {
   type Changes,
   areAlike,
-  endOfLine,
   firstGone,
   part,
   replacedIn,
   restyled,
   retyped,
-  stretchAround,
   toRuns,
   withoutBreaks,
   withoutLastFeed,
 } from './edited-text';
 import { piecesOf } from './paragraph-pieces';
 import type { SetPiece } from './set-lines';
+import { type PressedPlace, TypedField } from './typed-field';
 import { TypedSheet } from './typed-sheet';
 import { type TypingFonts, typingFonts } from './typing-fonts';
 import type { TypingPlace } from './typing-places';
 
 /** Without a family it is the document's own font. */
 type Looks = Required<Omit<Changes, 'fontFamily'>> & Pick<Changes, 'fontFamily'>;
-
-/** In the window, with what a press there selects: a second one comes before the paragraph is open. */
-export interface PressedPlace {
-  x: number;
-  y: number;
-  unit: Unit;
-}
 
 function looksOf({ run, changes, lineSize }: SetPiece): Looks {
   const { bold, italic } = run.fontFlags;
@@ -86,9 +77,8 @@ export class ParagraphEditor {
   readonly refusal = signal<unknown>(undefined);
 
   #sheet: TypedSheet;
-  #field: HTMLElement;
+  #field: TypedField;
   #caret?: ScaledCaret;
-  #pieces = new Map<Node, SetPiece>();
   #selection = { start: 0, end: 0 };
   /** As it was before the letters that are being typed. */
   #former?: SetPiece[];
@@ -141,7 +131,7 @@ export class ParagraphEditor {
     this.#cover.append(this.#otherCovers);
 
     const { field } = this.#sheet;
-    this.#field = field;
+    this.#field = new TypedField(field, (shown) => this.#sheet.spansOf(shown));
     field.contentEditable = 'plaintext-only';
     field.spellcheck = false;
     field.role = 'textbox';
@@ -149,7 +139,7 @@ export class ParagraphEditor {
     field.dataset.testid = 'paragraph-text';
     field.addEventListener('beforeinput', () => {
       this.#remember();
-      this.#former ??= this.#read();
+      this.#former ??= this.#field.read();
     });
     field.addEventListener('compositionend', () => {
       this.#dress();
@@ -167,10 +157,10 @@ export class ParagraphEditor {
 
     this.element.className = 'paragraph-editor';
     this.element.append(this.#sheet.element);
-    field.addEventListener('focus', () => this.#select(this.#selection.start, this.#selection.end));
+    field.addEventListener('focus', () => this.#field.select(this.#selection.start, this.#selection.end));
     this.#colour = colour;
     this.moveTo(view);
-    this.#render(pieces);
+    this.#field.show(pieces);
     this.#stand(set);
     this.#written = JSON.stringify(this.#edited);
   }
@@ -181,31 +171,18 @@ export class ParagraphEditor {
     this.#caret?.close();
     this.#moved?.close();
     view.element.append(this.#cover, this.element);
-    this.#caret = new ScaledCaret(this.#field, view.element);
+    this.#caret = new ScaledCaret(this.#field.element, view.element);
     this.#moved = new MovedParts(view, this.#colour, this.element);
     this.#nextColumns = new NextColumns(view);
   }
 
   /** Puts the caret where the pointer is, or to the end. */
   focus(at?: PressedPlace) {
-    this.#field.contentEditable = 'plaintext-only';
-    this.#field.focus({ preventScroll: true });
-    const range = at && document.caretRangeFromPoint(at.x, at.y);
-    if (!range || !this.#field.contains(range.startContainer)) return this.#select(Infinity, Infinity);
-    const place = this.#placeOf(range.startContainer, range.startOffset);
-    if (at.unit === 'letter') return this.#select(place, place);
-    // The caret may have gone behind the letter.
-    const isBehind = !this.#isUnder(at, place);
-    const { start, end } = stretchAround(this.#field.textContent!, isBehind ? place - 1 : place, at.unit);
-    this.#select(start, end);
-  }
-
-  #isUnder({ x }: PressedPlace, place: number) {
-    const letter = document.createRange();
-    letter.setStart(...this.#find(place));
-    letter.setEnd(...this.#find(place + 1));
-    const { left, right } = letter.getBoundingClientRect();
-    return x >= left && x <= right;
+    const { element } = this.#field;
+    element.contentEditable = 'plaintext-only';
+    element.focus({ preventScroll: true });
+    const { start, end } = (at && this.#field.stretchAt(at)) ?? { start: Infinity, end: Infinity };
+    this.#field.select(start, end);
   }
 
   get isChanged() {
@@ -222,19 +199,19 @@ export class ParagraphEditor {
   }
 
   get #typed() {
-    return withoutLastFeed(this.#read());
+    return withoutLastFeed(this.#field.read());
   }
 
   /** Changes the selected letters, or all when none are. */
   style(changes: Changes) {
     const { start, end } = this.#selection;
-    const pieces = this.#read();
+    const pieces = this.#field.read();
     this.#remember(true);
     const isAll = start === end;
     const styled = restyled(pieces, isAll ? 0 : start, isAll ? Infinity : end, changes);
-    this.#render(styled.map(resized));
+    this.#field.show(styled.map(resized));
     // Asked for from a field that is typed into, the letters stay selected until one returns.
-    if (document.activeElement === this.#field) this.#select(start, end);
+    if (this.#field.hasFocus) this.#field.select(start, end);
     this.looks.value = this.#looksAt(start);
     this.#lastInput = 0;
     this.#changed();
@@ -286,7 +263,7 @@ export class ParagraphEditor {
 
   /** Shows the text in these lines, and what becomes of the columns that it goes on in. */
   #stand(set: TypedLines, columns: readonly NextColumn[] = []) {
-    const typed = this.#read();
+    const typed = this.#field.read();
     const length = typed.reduce((sum, { text }) => sum + text.length, 0);
     const all = [...typed, ...columns.flatMap((column) => column.pieces)];
     const placed = this.#sheet.set(all, set);
@@ -299,9 +276,9 @@ export class ParagraphEditor {
     const { start, end } = this.#selection;
     const pieces = part(placed, 0, length);
     // An empty text keeps its place, and what new letters will look like.
-    if (pieces.length > 0) this.#render(pieces);
-    this.#field.classList.toggle('typed-on', this.#isOverleaf(end));
-    if (pieces.length > 0 && document.activeElement === this.#field) this.#select(start, end);
+    if (pieces.length > 0) this.#field.show(pieces);
+    this.#field.element.classList.toggle('typed-on', this.#isOverleaf(end));
+    if (pieces.length > 0 && this.#field.hasFocus) this.#field.select(start, end);
     this.#sheet.showBeside(placed, length);
     this.#otherCovers.replaceChildren(...columns.map(({ cover }) => cover));
     if (turn === 0) this.#moved?.move(moved);
@@ -309,7 +286,7 @@ export class ParagraphEditor {
 
   /** Whether what stands there goes to the next page. People see it as long as they type there. */
   #isOverleaf(place: number) {
-    const here = this.#read().filter((piece) => !piece.isOverleaf);
+    const here = this.#field.read().filter((piece) => !piece.isOverleaf);
     return place > here.reduce((length, { text }) => length + text.length, 0);
   }
 
@@ -354,7 +331,7 @@ export class ParagraphEditor {
   /** Its lines are on the page now, and may be taken back. */
   #hideWritten() {
     const page = this.view.element.getBoundingClientRect();
-    const { x, y, width, height } = this.#field.getBoundingClientRect();
+    const { x, y, width, height } = this.#field.element.getBoundingClientRect();
     const place = {
       x: (x - page.x) / page.width,
       y: (y - page.y) / page.height,
@@ -368,13 +345,13 @@ export class ParagraphEditor {
 
   /** Stays to be seen, and takes nothing any more. */
   freeze() {
-    this.#field.contentEditable = 'false';
-    this.#field.blur();
+    this.#field.element.contentEditable = 'false';
+    this.#field.element.blur();
     this.#caret?.hide();
   }
 
   get isFrozen() {
-    return this.#field.contentEditable === 'false';
+    return this.#field.element.contentEditable === 'false';
   }
 
   close() {
@@ -393,44 +370,34 @@ export class ParagraphEditor {
     const former = this.#former;
     if (!former) return;
     this.#former = undefined;
-    const present = this.#read();
+    const present = this.#field.read();
     const { focusNode, focusOffset } = getSelection()!;
-    const caret = this.#placeOf(focusNode!, focusOffset);
+    const caret = this.#field.placeOf(focusNode!, focusOffset);
     const gone = this.#gone?.place === this.#selection.start ? this.#gone.piece : undefined;
     const text = present.map((piece) => piece.text).join('');
     const pieces = retyped(former, text, caret, gone);
     const deleted = firstGone(former, pieces);
     this.#gone = deleted && { piece: deleted, place: caret };
     if (areAlike(pieces, present) || pieces.length === 0) return;
-    this.#render(pieces);
-    this.#select(caret, caret);
+    this.#field.show(pieces);
+    this.#field.select(caret, caret);
   }
 
   #changed() {
     const lacking = new Set<string>();
-    for (const { text, letters, changes } of this.#read())
+    for (const { text, letters, changes } of this.#field.read())
       for (const letter of changes.fontFamily ? '' : text)
         if (!/[\s\u200b\u00ad]/.test(letter) && !letters.has(letter)) lacking.add(letter);
-    for (const { run } of this.#pieces.values()) for (const letter of run.text) lacking.delete(letter);
+    for (const { run } of this.#field.shown) for (const letter of run.text) lacking.delete(letter);
     this.missing.value = [...lacking].join(' ');
     void this.#setLines();
     this.onChange();
   }
 
-  #toLineEnd(extend: boolean) {
-    const selection = getSelection()!;
-    selection.modify(extend ? 'extend' : 'move', 'forward', 'lineboundary');
-    const place = this.#placeOf(selection.focusNode!, selection.focusOffset);
-    const end = endOfLine(this.#field.textContent, place);
-    if (end === place) return;
-    if (extend) selection.extend(...this.#find(end));
-    else selection.collapse(...this.#find(end));
-  }
-
   #key(event: KeyboardEvent) {
     if (event.key === 'End' && !event.ctrlKey && !event.altKey) {
       event.preventDefault();
-      return this.#toLineEnd(event.shiftKey);
+      return this.#field.goToLineEnd(event.shiftKey);
     }
     this.useShortcut(event);
   }
@@ -452,49 +419,26 @@ export class ParagraphEditor {
   #step(from: State[], to: State[]) {
     const state = from.pop();
     if (!state) return;
-    to.push({ pieces: this.#read(), ...this.#selection });
+    to.push({ pieces: this.#field.read(), ...this.#selection });
     this.#gone = undefined;
-    this.#render(state.pieces);
-    this.#select(state.start, state.end);
+    this.#field.show(state.pieces);
+    this.#field.select(state.start, state.end);
     this.#lastInput = 0;
     this.#changed();
   }
 
   #remember(always = false) {
     const now = Date.now();
-    if (always || now - this.#lastInput > rest) this.#past.push({ pieces: this.#read(), ...this.#selection });
+    if (always || now - this.#lastInput > rest) this.#past.push({ pieces: this.#field.read(), ...this.#selection });
     this.#lastInput = now;
     this.#future = [];
   }
 
-  #render(pieces: readonly SetPiece[]) {
-    const spans = this.#sheet.spansOf(pieces);
-    this.#pieces = new Map(spans.map((span, index) => [span, pieces[index]!]));
-    this.#field.replaceChildren(...spans);
-  }
-
-  /** What stands there now; what the web view has put beside the pieces belongs to those before it. */
-  #read(): SetPiece[] {
-    const read: SetPiece[] = [];
-    let piece = this.#pieces.values().next().value!;
-    const add = (node: Node) => {
-      piece = this.#pieces.get(node) ?? piece;
-      const text = node instanceof HTMLBRElement ? '\n' : node instanceof Text ? node.data : '';
-      if (text) {
-        read.push({ ...piece, text });
-        piece = { ...piece, break: undefined, shift: 0, newLine: undefined };
-      }
-      node.childNodes.forEach(add);
-    };
-    this.#field.childNodes.forEach(add);
-    return read;
-  }
-
   #selected = () => {
     const selection = getSelection();
-    if (!selection?.rangeCount || !this.#field.contains(selection.anchorNode)) return;
+    if (!selection?.rangeCount || !this.#field.element.contains(selection.anchorNode)) return;
     const range = selection.getRangeAt(0);
-    const start = this.#placeOf(range.startContainer, range.startOffset);
+    const start = this.#field.placeOf(range.startContainer, range.startOffset);
     this.#selection = { start, end: start + range.toString().length };
     // What is typed at a caret looks like the letter before it.
     const gone = range.collapsed && this.#gone?.place === start ? this.#gone.piece : undefined;
@@ -505,33 +449,8 @@ export class ParagraphEditor {
 
   #looksAt(place: number): Looks | undefined {
     let end = 0;
-    const pieces = this.#read();
+    const pieces = this.#field.read();
     const piece = pieces.find(({ text }) => (end += text.length) > place) ?? pieces.at(-1);
     return piece && looksOf(piece);
-  }
-
-  /** How many letters stand before it. */
-  #placeOf(node: Node, offset: number) {
-    const before = document.createRange();
-    before.setStart(this.#field, 0);
-    before.setEnd(node, offset);
-    return before.toString().length;
-  }
-
-  #find(place: number): [Node, number] {
-    const texts = document.createTreeWalker(this.#field, NodeFilter.SHOW_TEXT);
-    let left = place;
-    let last: Text | undefined;
-    while (texts.nextNode()) {
-      last = texts.currentNode as Text;
-      // Behind a line feed, the place is on the next line.
-      if (left < last.length || (left === last.length && !last.data.endsWith('\n'))) return [last, left];
-      left -= last.length;
-    }
-    return last ? [last, last.length] : [this.#field, 0];
-  }
-
-  #select(start: number, end: number) {
-    getSelection()!.setBaseAndExtent(...this.#find(start), ...this.#find(end));
   }
 }

@@ -1,5 +1,5 @@
 import type { TypedLine, TypedLines, TypedText } from '../../bridge/text';
-import { familyOf } from '../../viewer/program-fonts';
+import { familyOf } from '../../fonts/program-fonts';
 import { type Piece, part } from './edited-text';
 
 // The engine sets the lines; here its texts find their letters in what is typed, and the web view is

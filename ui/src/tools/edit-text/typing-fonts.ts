@@ -1,5 +1,5 @@
 import * as commands from '../../bridge/text';
-import { addFont, familyOf, loadProgramFonts } from '../../viewer/program-fonts';
+import { addFont, familyOf, loadProgramFonts } from '../../fonts/program-fonts';
 
 /** A font of the document that the page can draw with. */
 interface TypingFont {

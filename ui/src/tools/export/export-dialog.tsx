@@ -6,7 +6,7 @@ import { type ImageFormat, exportImages, exportText } from '../../bridge/export'
 import type { OpenDocument } from '../../documents/open-document';
 import { PagesField, pagesTyped } from '../../pages/pages-field';
 import { showDialog } from '../../widgets/dialog';
-import { ChoiceField, RadioField, bindChoice, bindText } from '../../widgets/field';
+import { ChoiceField, RadioField, bind } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
@@ -69,7 +69,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
     >
       <RadioField
         label={text().as}
-        {...bindChoice(kind)}
+        {...bind(kind)}
         choices={[
           { value: 'pictures', label: text().pictures, hint: text().picturesHint },
           { value: 'text', label: text().plainText, hint: text().plainTextHint },
@@ -78,7 +78,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
       {isPictures && (
         <>
           <div class="fields-in-row">
-            <ChoiceField label={text().format} choices={formats} {...bindChoice(format)} />
+            <ChoiceField label={text().format} choices={formats} {...bind(format)} />
             <ChoiceField
               label={text().resolution}
               choices={[
@@ -87,10 +87,10 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
                 { value: '300', label: text().print },
                 { value: '576', label: text().finest },
               ]}
-              {...bindChoice(dpi)}
+              {...bind(dpi)}
             />
           </div>
-          <PagesField {...bindText(pages)} pageCount={document.pages.value.length} />
+          <PagesField {...bind(pages)} pageCount={document.pages.value.length} />
         </>
       )}
     </TaskDialog>

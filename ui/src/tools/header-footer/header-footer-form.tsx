@@ -9,14 +9,14 @@ import {
 } from '../../bridge/stamps';
 import { type OpenDocument, changedAt } from '../../documents/open-document';
 import { PagesField, pagesTyped, putOnPages, typedPages, typedSelection } from '../../pages/pages-field';
-import { stampFont } from '../../viewer/stamp-font';
+import { stampFont } from '../../fonts/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { StampInWork } from '../../stamps/stamp-in-work';
 import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { Failure } from '../../widgets/failure';
-import { bindText } from '../../widgets/field';
+import { bind, bindOne } from '../../widgets/field';
 import { attempt, notifyFailure } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { changeAnywhere, closePanel } from './entries';
@@ -107,7 +107,7 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
     <>
       <Texts document={document} settings={settings.value} change={change} />
       <Looks settings={settings.value} change={change} />
-      <PagesField {...bindText(pages)} pageCount={pageCount} testId="stamp-pages" />
+      <PagesField {...bind(pages)} pageCount={pageCount} testId="stamp-pages" />
       <div class="tool-panel-end">
         {covered.value !== undefined && (
           <p class="quiet" role="status" data-testid="stamp-covers">
@@ -258,12 +258,11 @@ function Looks({ settings, change }: PartProps) {
       <div class="fields-in-row">
         <NumberField
           label={text().size}
-          value={settings.fontSize}
           min={1}
           max={400}
           digits={1}
           testId="stamp-size"
-          onChange={(fontSize) => change({ fontSize })}
+          {...bindOne(settings, change, 'fontSize')}
         />
         <ColourField
           label={text().colour}
@@ -283,11 +282,10 @@ function Looks({ settings, change }: PartProps) {
         />
         <NumberField
           label={text().first}
-          value={settings.startNumber}
           min={-99999}
           max={999999}
           testId="stamp-first"
-          onChange={(startNumber) => change({ startNumber })}
+          {...bindOne(settings, change, 'startNumber')}
         />
       </div>
     </>

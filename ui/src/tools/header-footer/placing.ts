@@ -1,6 +1,6 @@
 import type { PageSize } from '../../bridge/documents';
 import { type TextSlot, textSlots } from '../../bridge/stamps';
-import type { TextBox } from '../../viewer/stamp-font';
+import type { TextBox } from '../../fonts/stamp-font';
 import type { Settings } from './settings';
 
 // What the engine writes for headers and footers, and where.

@@ -2,7 +2,7 @@ import type { PageSize } from '../../bridge/documents';
 import { type AppliedHeaderFooter, textSlots } from '../../bridge/stamps';
 import type { OpenDocument } from '../../documents/open-document';
 import { elementAt } from '../../viewer/places';
-import { type StampFont, stampFont } from '../../viewer/stamp-font';
+import { type StampFont, stampFont } from '../../fonts/stamp-font';
 import { type ShownText, shownText, textSheet } from '../../stamps/stamp-preview';
 import { textOf } from '../../text/page-texts';
 import type { PageView } from '../../viewer/layers';

@@ -107,7 +107,7 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
         <div class="hidden-all">
           <CheckField
             label={text().all}
-            checked={ticked.value.size === removable.size}
+            value={ticked.value.size === removable.size}
             onChange={(isTicked) => tick(removable, isTicked)}
           />
           <p class="quiet hidden-remark">{text().explanation}</p>
@@ -172,7 +172,7 @@ function Finding({ finding, isTicked, onTick }: {
   return (
     <li data-testid={id}>
       {onTick ? (
-        <CheckField label={text().categories[category]} checked={isTicked} onChange={onTick} />
+        <CheckField label={text().categories[category]} value={isTicked} onChange={onTick} />
       ) : (
         <strong>{text().categories[category]}</strong>
       )}

@@ -74,7 +74,7 @@ function AddressForm({ tool }: { tool: LinkTool }) {
         hint={text().addressHint}
         value={tool.draft.value?.address ?? ''}
         testId="link-address"
-        onInput={(address) => tool.type(address)}
+        onChange={(address) => tool.type(address)}
       />
       <Failure reason={failure} testId="link-failure" />
       <div class="panel-buttons link-buttons">

@@ -2,7 +2,7 @@ import { effect, signal } from '@preact/signals';
 import { pagePlaces } from '../../bridge/boxes';
 import { type Link, addLink, listLinksPages, removeLink } from '../../bridge/links';
 import { changeTogether } from '../../documents/change-together';
-import { contentReading } from '../../documents/content-reading';
+import { ContentReading } from '../../documents/content-reading';
 import { ofDocument } from '../../documents/of-document';
 import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
 import { knownPlaces } from '../../viewer/known-places';
@@ -20,9 +20,9 @@ export interface PlacedLink extends Thing<string> {
 type Told = [page: number, links: Link[]][];
 
 /** All pages at once: asking for one of them takes as long. */
-const readingOf = contentReading(async (documentId) => {
-  const places = await pagePlaces(documentId);
-  return listLinksPages(documentId, { pages: [...places.keys()] });
+const readingOf = ofDocument((document) => {
+  const read = (id: string) => listLinksPages(id, { pages: [...document.pages.peek().keys()] });
+  return new ContentReading(document, read);
 });
 
 /** They look as before, but people are to see where something was changed or undone. */

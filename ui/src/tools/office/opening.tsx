@@ -4,7 +4,7 @@ import { discardTemporaryFile } from '../../bridge/create';
 import { fileSizes } from '../../bridge/documents';
 import { failureText } from '../../bridge/failure-text';
 import * as commands from '../../bridge/office';
-import { baseName, fileName, folderOf } from '../../documents/open-document';
+import { baseName, fileName, folderOf } from '../../documents/file-names';
 import { forgetFile, rememberFile } from '../../documents/recent-files';
 import { conversions, openNewDocument } from '../../files/opening';
 import { text as fileText } from '../../files/texts';

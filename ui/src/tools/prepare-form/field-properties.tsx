@@ -40,7 +40,7 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
         {isAlone && has(fields, 'checkedByDefault') && (
           <CheckField
             label={text().checkedByDefault}
-            checked={field.defaultValue !== null && field.defaultValue === field.onState}
+            value={field.defaultValue !== null && field.defaultValue === field.onState}
             onChange={(checkedByDefault) => void tool.update(fields, { checkedByDefault })}
           />
         )}
@@ -142,7 +142,7 @@ function Flag({ tool, fields, flag, disabled }: PropertyProps & {
   return (
     <CheckField
       label={text()[flag]}
-      checked={fields.every(({ field }) => field[flag])}
+      value={fields.every(({ field }) => field[flag])}
       disabled={disabled}
       onChange={(checked) => void tool.update(fields, { [flag]: checked })}
     />
@@ -178,7 +178,7 @@ function ColourOrNone({ tool, fields, property, first }: PropertyProps & {
     <div>
       <CheckField
         label={text()[property]}
-        checked={value !== null}
+        value={value !== null}
         onChange={(checked) => void tool.update(fields, { [property]: checked ? first : [] })}
       />
       {value && <Colour tool={tool} fields={fields} property={property} value={value} />}

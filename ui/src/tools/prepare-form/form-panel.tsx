@@ -88,7 +88,7 @@ function GroupFields({ tool }: { tool: FormTool }) {
           hint={text().groupHint}
           value={group}
           testId="radio-group-name"
-          onInput={(name) => (tool.group.value = name)}
+          onChange={(name) => (tool.group.value = name)}
         />
       )}
     </>

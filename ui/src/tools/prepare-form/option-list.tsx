@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { FieldOption } from '../../bridge/forms';
 import { language } from '../../language/language';
 import { Button } from '../../widgets/button';
-import { CheckField, bindTick } from '../../widgets/field';
+import { CheckField, bind } from '../../widgets/field';
 import { followPointer } from '../../widgets/follow-pointer';
 import { Icon } from '../../widgets/icon';
 import { type PropertyProps, typedName } from './chosen-fields';
@@ -138,7 +138,7 @@ export function OptionList({ tool, fields }: PropertyProps) {
         )}
       </div>
       {options.length > 1 && <span class="field-hint">{text().optionKeys}</span>}
-      <CheckField label={text().ownValues} {...bindTick(hasOwnValues)} />
+      <CheckField label={text().ownValues} {...bind(hasOwnValues)} />
     </div>
   );
 }

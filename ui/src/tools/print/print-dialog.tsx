@@ -18,7 +18,7 @@ import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field'
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
 import { Failure } from '../../widgets/failure';
-import { CheckField, ChoiceField, bindChoice, bindText } from '../../widgets/field';
+import { CheckField, ChoiceField, bind, bindOne } from '../../widgets/field';
 import { notify } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { TaskDialog } from '../../widgets/task-dialog';
@@ -33,7 +33,6 @@ export async function showPrintDialog(document: OpenDocument) {
   await document.settled();
   await showDialog<void>((close) => <PrintDialog document={document} close={close} />);
 }
-
 
 function PrintDialog({ document, close }: { document: OpenDocument; close: () => void }) {
   const printers = useSignal<Printer[] | undefined>(undefined);
@@ -80,6 +79,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   const change = (changed: Partial<typeof choices>) => {
     settings.value = { ...settings.peek(), ...changed };
   };
+  const bindChoice = <Name extends keyof typeof choices>(name: Name) => bindOne(choices, change, name);
   const known = printers.value ?? [];
   const printer = known.find(({ name }) => name === choices.printerName) ?? known[0];
   const allPages = document.pages.value;
@@ -183,7 +183,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
             {printer?.isOnline === false && <p class="field-hint">{text().pausedHint}</p>}
           </div>
           <div class="print-pages">
-            <PagesField {...bindText(pages)} pageCount={allPages.length} testId="print-pages" />
+            <PagesField {...bind(pages)} pageCount={allPages.length} testId="print-pages" />
             {allPages.length > 1 && (
               <Button
                 testId="print-this-page"
@@ -196,31 +196,29 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
           <div class="fields-in-row">
             <NumberField
               label={text().copies}
-              {...bindChoice(copies)}
+              {...bind(copies)}
               min={1}
               max={999}
               testId="print-copies"
             />
             <ChoiceField
               label={text().sides}
-              value={choices.duplexMode}
               choices={[
                 { value: 'simplex', label: text().oneSided },
                 { value: 'longEdge', label: text().longEdge },
                 { value: 'shortEdge', label: text().shortEdge },
               ]}
-              onChange={(duplexMode) => change({ duplexMode })}
+              {...bindChoice('duplexMode')}
             />
           </div>
           <div class="fields-in-row">
             <ChoiceField
               label={text().colours}
-              value={choices.colorMode}
               choices={[
                 { value: 'color', label: text().colour },
                 { value: 'grayscale', label: text().grey },
               ]}
-              onChange={(colorMode) => change({ colorMode })}
+              {...bindChoice('colorMode')}
             />
             <ChoiceField
               label={text().quality}
@@ -246,35 +244,12 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
           />
           {paperName === 'custom' && (
             <div class="fields-in-row">
-              <NumberField
-                label={text().width}
-                value={choices.customPaperWidth}
-                min={20}
-                max={2000}
-                digits={1}
-                onChange={(customPaperWidth) => change({ customPaperWidth })}
-              />
-              <NumberField
-                label={text().height}
-                value={choices.customPaperHeight}
-                min={20}
-                max={2000}
-                digits={1}
-                onChange={(customPaperHeight) => change({ customPaperHeight })}
-              />
+              <NumberField label={text().width} {...bindChoice('customPaperWidth')} min={20} max={2000} digits={1} />
+              <NumberField label={text().height} {...bindChoice('customPaperHeight')} min={20} max={2000} digits={1} />
             </div>
           )}
-          <CheckField
-            label={text().collate}
-            checked={choices.collate}
-            disabled={copies.value === 1}
-            onChange={(collate) => change({ collate })}
-          />
-          <CheckField
-            label={text().reverse}
-            checked={choices.isReversed}
-            onChange={(isReversed) => change({ isReversed })}
-          />
+          <CheckField label={text().collate} disabled={copies.value === 1} {...bindChoice('collate')} />
+          <CheckField label={text().reverse} {...bindChoice('isReversed')} />
           <div>
             <Button
               kind="outlined"

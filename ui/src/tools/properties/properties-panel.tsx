@@ -1,7 +1,8 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { type DocumentInfo, type DocumentProperties, documentProperties } from '../../bridge/documents';
-import { type OpenDocument, type Page, folderOf } from '../../documents/open-document';
+import { folderOf } from '../../documents/file-names';
+import type { OpenDocument, Page } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
 import { formatPdfDate } from '../../language/pdf-date';
 import { whyNotChanged } from '../../signatures/signed';

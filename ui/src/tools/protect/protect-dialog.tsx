@@ -4,7 +4,7 @@ import { notifyWritten } from '../../files/written-files';
 import { type Permissions, protectDocument } from '../../bridge/protect';
 import type { OpenDocument } from '../../documents/open-document';
 import { showDialog } from '../../widgets/dialog';
-import { CheckField, TextField, bindText, bindTick } from '../../widgets/field';
+import { CheckField, TextField, bind } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
@@ -74,16 +74,16 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
         label={text().openPassword}
         hint={text().openPasswordHint}
         type="password"
-        {...bindText(openPassword)}
+        {...bind(openPassword)}
         autoFocus
       />
       <TextField
         label={text().repeat}
         hint={differs ? text().differs : undefined}
         type="password"
-        {...bindText(repeated)}
+        {...bind(repeated)}
       />
-      <CheckField label={text().restrict} {...bindTick(isRestricted)} />
+      <CheckField label={text().restrict} {...bind(isRestricted)} />
       {isRestricted.value && (
         <>
           <div class="field permissions" role="group" aria-label={text().allowed}>
@@ -92,7 +92,7 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
               <CheckField
                 key={name}
                 label={text()[name]}
-                checked={permissions.value[name]}
+                value={permissions.value[name]}
                 onChange={(checked) =>
                   (permissions.value = withPermission(permissions.value, name, checked))
                 }
@@ -103,7 +103,7 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
             label={text().ownerPassword}
             hint={text().ownerPasswordHint}
             type="password"
-            {...bindText(ownerPassword)}
+            {...bind(ownerPassword)}
           />
         </>
       )}

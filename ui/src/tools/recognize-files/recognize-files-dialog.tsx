@@ -4,13 +4,13 @@ import { listCombinableFiles } from '../../bridge/combine';
 import type { Progress } from '../../bridge/command';
 import { failureText } from '../../bridge/failure-text';
 import { type OcrFileResult, type OcrFilesProgress, cancelOcr, runOcrOnFiles } from '../../bridge/ocr';
-import { baseName, fileName, folderOf } from '../../documents/open-document';
+import { baseName, fileName, folderOf } from '../../documents/file-names';
 import { useDropTarget } from '../../files/dropping';
 import { chooseFiles, chooseFolder, pdfFilter } from '../../files/file-dialogs';
 import { mayOverwrite } from '../../files/overwriting';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
-import { RadioField, bindChoice } from '../../widgets/field';
+import { RadioField, bind } from '../../widgets/field';
 import { attempt } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { chosenSpec } from '../recognize-text/settings';
@@ -93,7 +93,7 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
       run={run}
       close={close}
     >
-      <div ref={content} class="file-buttons">
+      <div ref={content} class="in-row">
         {!isStarted && (
           <>
             <Button
@@ -141,7 +141,7 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
           </div>
           <RadioField
             label={text().results}
-            {...bindChoice(place)}
+            {...bind(place)}
             choices={[
               {
                 value: 'beside',

@@ -4,7 +4,7 @@ import type { OcrLanguage } from '../../bridge/ocr';
 import type { OpenDocument } from '../../documents/open-document';
 import { pagesTyped, typedSelection } from '../../pages/pages-field';
 import { Button } from '../../widgets/button';
-import { RadioField, TextField, bindChoice, bindText } from '../../widgets/field';
+import { RadioField, TextField, bind } from '../../widgets/field';
 import { attempt, notifyFailure } from '../../widgets/notices';
 import { focusPages } from '../../workspace/keep-focus';
 import { closeToolPanel } from '../../workspace/places';
@@ -71,7 +71,7 @@ function Settings({ document, languages }: {
       <DoubtfulWordsButton document={document} />
       <RadioField
         label={text().pages}
-        {...bindChoice(scope)}
+        {...bind(scope)}
         choices={[
           { value: 'all', label: text().allPages(pageCount) },
           { value: 'current', label: text().thisPage(current + 1) },
@@ -82,7 +82,7 @@ function Settings({ document, languages }: {
         <TextField
           label={text().whichPages}
           placeholder="1-3, 5"
-          {...bindText(typed)}
+          {...bind(typed)}
           testId="recognize-pages"
         />
       )}

@@ -3,7 +3,7 @@ import { useEffect } from 'preact/hooks';
 import { type OcrLanguage, importOcrLanguage, isOcrAvailable, listOcrLanguages } from '../../bridge/ocr';
 import { chooseFiles } from '../../files/file-dialogs';
 import { Button } from '../../widgets/button';
-import { ChoiceField, RadioField } from '../../widgets/field';
+import { ChoiceField, RadioField, bindOne } from '../../widgets/field';
 import { attempt, notifyFailure } from '../../widgets/notices';
 import { change, chosenLanguages, mostLanguages, settings } from './settings';
 import { text } from './texts';
@@ -30,13 +30,12 @@ export function TextChoices({ languages }: { languages: Signal<readonly OcrLangu
       <Languages languages={languages} chosen={chosenLanguages(languages.value)} />
       <RadioField
         label={text().output}
-        value={output}
         choices={[
           { value: 'searchable', label: text().searchable, hint: text().searchableHint },
           { value: 'searchableExact', label: text().exact, hint: text().exactHint },
           { value: 'editable', label: text().editable, hint: text().editableHint },
         ]}
-        onChange={(value) => change({ output: value })}
+        {...bindOne(settings.value, change, 'output')}
       />
       {output === 'searchable' && (
         <ChoiceField

@@ -3,19 +3,17 @@ import { freePicture } from '../../viewer/free-picture';
 import { Button } from '../../widgets/button';
 import { Icon } from '../../widgets/icon';
 import { notifyFailure } from '../../widgets/notices';
-import { useSeenPart } from '../../widgets/seen-part';
+import { showRow, useRowsInSight } from '../../widgets/long-list';
 import { focusPages } from '../../workspace/keep-focus';
 import { type DoubtfulWord, type DoubtfulWords, markWords } from './doubtful-words';
 import { text } from './texts';
 
 const rowHeight = 76;
-/** So many rows stand ready above and below those that are seen. */
-const spare = 4;
 
 /** Doubtful words, one below the other, to be accepted or corrected with the keys. */
 export function WordsView({ words, close }: { words: DoubtfulWords; close: () => void }) {
   const list = useRef<HTMLDivElement>(null);
-  const view = useSeenPart(list);
+  const sight = useRowsInSight(list);
   const all = words.all.value;
   const present = words.present.value;
 
@@ -23,12 +21,7 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
   // However the list is left, what was corrected counts.
   useEffect(() => () => void words.takeOver(), [words]);
   useEffect(() => words.goOn(), [words]);
-  useLayoutEffect(() => {
-    const { scrollTop, clientHeight } = list.current!;
-    const top = present * rowHeight;
-    if (top < scrollTop || top + rowHeight > scrollTop + clientHeight)
-      list.current!.scrollTop = top - (clientHeight - rowHeight) / 2;
-  }, [present]);
+  useLayoutEffect(() => showRow(list.current!, present * rowHeight, rowHeight), [present]);
 
   /** What comes next may change the pages, and then the words would not be found again. */
   function left({ relatedTarget }: FocusEvent) {
@@ -56,9 +49,8 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
     else words.goTo(next);
   }
 
-  const first = Math.max(Math.floor(view.value.top / rowHeight) - spare, 0);
-  const last = Math.ceil((view.value.top + view.value.height) / rowHeight) + spare;
-  const isInSight = (index: number) => (index >= first && index < last) || index === present;
+  const isInSight = (index: number) =>
+    index === present || ((index + 1) * rowHeight > sight.top && index * rowHeight < sight.bottom);
   return (
     <>
       {words.fit.value ? (
@@ -108,7 +100,7 @@ function WordRow({ words, word, index }: { words: DoubtfulWords; word: DoubtfulW
       style={{ top: `${index * rowHeight}px`, height: `${rowHeight}px` }}
     >
       {word.picture && <WordPicture base64={word.picture} />}
-      <div class="doubtful-text">
+      <div class="in-row doubtful-text">
         <input
           ref={field}
           defaultValue={words.typed.peek().get(word.id) ?? word.text}

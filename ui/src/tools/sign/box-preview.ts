@@ -1,6 +1,6 @@
 import { type SignatureCard, signatureCard } from '../../bridge/signatures';
 import { svgElement } from '../../viewer/layers';
-import { loadProgramFonts, programFont } from '../../viewer/program-fonts';
+import { loadProgramFonts, programFont } from '../../fonts/program-fonts';
 import { notifyFailure } from '../../widgets/notices';
 import { boxLanguage, settings, shownName } from './settings';
 

@@ -2,14 +2,14 @@ import { useSignal } from '@preact/signals';
 import { useLayoutEffect } from 'preact/hooks';
 import { cardScanReport } from '../../bridge/certificates';
 import { failureText } from '../../bridge/failure-text';
-import { fileName } from '../../documents/open-document';
+import { fileName } from '../../documents/file-names';
 import { chooseFiles } from '../../files/file-dialogs';
 import { language } from '../../language/language';
 import { formatDay } from '../../language/pdf-date';
 import { Button } from '../../widgets/button';
 import { copyWords } from '../../widgets/clipboard';
 import { showDialog } from '../../widgets/dialog';
-import { TextField, bindText } from '../../widgets/field';
+import { TextField, bind } from '../../widgets/field';
 import { attempt, notify } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
 import {
@@ -141,7 +141,7 @@ function PasswordDialog({ path, close }: { path: string; close: () => void }) {
       <TextField
         label={text().password}
         type="password"
-        {...bindText(password)}
+        {...bind(password)}
         autoFocus
         testId="certificate-password"
       />

@@ -8,7 +8,7 @@ import {
   loadSystemCertificate,
   unloadCertificate,
 } from '../../bridge/certificates';
-import { fileName } from '../../documents/open-document';
+import { fileName } from '../../documents/file-names';
 import { text } from './texts';
 
 type Source = 'file' | 'system' | 'card';

@@ -4,7 +4,7 @@ import type { PreflightCheck, SigningProfile } from '../../bridge/portals';
 import type { OpenDocument } from '../../documents/open-document';
 import type { Placement } from '../../signatures/asked-place';
 import { Button } from '../../widgets/button';
-import { CheckField, ChoiceField, RadioField, bindTick } from '../../widgets/field';
+import { CheckField, ChoiceField, RadioField, bind } from '../../widgets/field';
 import { Icon } from '../../widgets/icon';
 import { attempt } from '../../widgets/notices';
 import type { Choice } from './certificates';
@@ -88,7 +88,7 @@ function Checks({ plan, choice, placement }: Omit<PortalFieldProps, 'document'> 
         </ul>
       )}
       {(looksScanned || plan.isDigitised.value) && (
-        <CheckField label={text().isDigitised} {...bindTick(plan.isDigitised)} />
+        <CheckField label={text().isDigitised} {...bind(plan.isDigitised)} />
       )}
     </div>
   );

@@ -1,12 +1,13 @@
 import { useSignal } from '@preact/signals';
-import { type OpenDocument, fileName } from '../../documents/open-document';
+import { fileName } from '../../documents/file-names';
+import type { OpenDocument } from '../../documents/open-document';
 import { choosePdfToWrite } from '../../files/file-dialogs';
 import type { Placement } from '../../signatures/asked-place';
 import { isSigned } from '../../signatures/signed';
 import { currentViewer } from '../../viewer/viewer-view';
 import { showDialog } from '../../widgets/dialog';
 import { Facts } from '../../widgets/facts';
-import { TextField, bindText } from '../../widgets/field';
+import { TextField, bind } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { type Choice, nameOf } from './certificates';
 import { concernsOf } from './concerns';
@@ -84,7 +85,7 @@ function SignDialog({ document, choice, placement, path, close }: {
           label={text().pin}
           hint={pinHint.value}
           type="password"
-          {...bindText(pin)}
+          {...bind(pin)}
           autoFocus
           testId="pin"
         />

@@ -1,12 +1,12 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../../documents/open-document';
-import { fileName } from '../../documents/open-document';
+import { fileName } from '../../documents/file-names';
 import { useDrawingTool } from '../../drawings/draw-tool';
 import { type Placement, askedPlace } from '../../signatures/asked-place';
 import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
-import { CheckField, ChoiceField, RadioField, TextField } from '../../widgets/field';
+import { CheckField, ChoiceField, RadioField, TextField, bindOne } from '../../widgets/field';
 import { Icon } from '../../widgets/icon';
 import { attempt, notifyFailure } from '../../widgets/notices';
 import { CertificateList } from './certificate-list';
@@ -14,7 +14,7 @@ import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
 import { coveredWord } from './covered-word';
 import { PortalField, portalMisses } from './portal-field';
-import { beginFor, boxLanguage, change, ownerName, settings } from './settings';
+import { type Settings, beginFor, boxLanguage, change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
 import { type Place, drawBoxes, freeBox, showBox, usualBox } from './signature-frame';
 import { type SignatureResult, lastResult } from './signing';
@@ -206,30 +206,18 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
   );
 }
 
+const bindSetting = <Name extends keyof Settings>(name: Name) => bindOne(settings.value, change, name);
+
 function Words() {
-  const { isVisible, name, reason, place, contact } = settings.value;
+  const { isVisible } = settings.value;
   return (
     <>
       {isVisible && (
-        <TextField
-          label={text().name}
-          value={name}
-          placeholder={ownerName.value}
-          onInput={(value) => change({ name: value })}
-        />
+        <TextField label={text().name} placeholder={ownerName.value} {...bindSetting('name')} />
       )}
-      <TextField
-        label={text().reason}
-        value={reason}
-        testId="sign-reason"
-        onInput={(value) => change({ reason: value })}
-      />
-      <TextField label={text().place} value={place} onInput={(value) => change({ place: value })} />
-      <TextField
-        label={text().contact}
-        value={contact}
-        onInput={(value) => change({ contact: value })}
-      />
+      <TextField label={text().reason} testId="sign-reason" {...bindSetting('reason')} />
+      <TextField label={text().place} {...bindSetting('place')} />
+      <TextField label={text().contact} {...bindSetting('contact')} />
       {isVisible && (
         <ChoiceField
           label={text().language}
@@ -248,29 +236,19 @@ function Words() {
 
 /** What others can check the signature by. */
 function Proofs() {
-  const { hasTimestamp, timestampServer, hasLongTermData } = settings.value;
   return (
     <div class="field">
       <span class="field-label">{text().proofs}</span>
-      <CheckField
-        label={text().timestamp}
-        checked={hasTimestamp}
-        onChange={(checked) => change({ hasTimestamp: checked })}
-      />
-      {hasTimestamp && (
+      <CheckField label={text().timestamp} {...bindSetting('hasTimestamp')} />
+      {settings.value.hasTimestamp && (
         <TextField
           label={text().server}
-          value={timestampServer}
           placeholder="https://"
           testId="timestamp-server"
-          onInput={(value) => change({ timestampServer: value })}
+          {...bindSetting('timestampServer')}
         />
       )}
-      <CheckField
-        label={text().longTermData}
-        checked={hasLongTermData}
-        onChange={(checked) => change({ hasLongTermData: checked })}
-      />
+      <CheckField label={text().longTermData} {...bindSetting('hasLongTermData')} />
     </div>
   );
 }

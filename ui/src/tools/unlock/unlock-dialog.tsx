@@ -2,9 +2,10 @@ import { useSignal } from '@preact/signals';
 import { chooseFiles, choosePdfToWrite, pdfFilter } from '../../files/file-dialogs';
 import { notifyWritten } from '../../files/written-files';
 import { checkUnlocking, unlockDocument } from '../../bridge/protect';
-import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
+import { baseName, fileName, folderOf } from '../../documents/file-names';
+import type { OpenDocument } from '../../documents/open-document';
 import { showDialog } from '../../widgets/dialog';
-import { TextField, bindText } from '../../widgets/field';
+import { TextField, bind } from '../../widgets/field';
 import { refuse } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
@@ -52,7 +53,7 @@ function UnlockDialog({ document, source, close }: {
       close={close}
     >
       <p>{text().explanation}</p>
-      <TextField label={text().password} type="password" {...bindText(password)} autoFocus />
+      <TextField label={text().password} type="password" {...bind(password)} autoFocus />
     </TaskDialog>
   );
 }

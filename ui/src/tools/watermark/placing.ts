@@ -1,5 +1,5 @@
 import type { PageSize } from '../../bridge/documents';
-import type { TextBox } from '../../viewer/stamp-font';
+import type { TextBox } from '../../fonts/stamp-font';
 
 // Where the engine puts watermarks, and how large. In points.
 

@@ -1,6 +1,6 @@
 import { shownText, textSheet } from '../../stamps/stamp-preview';
 import { putAt } from '../../viewer/places';
-import { stampFont } from '../../viewer/stamp-font';
+import { stampFont } from '../../fonts/stamp-font';
 import type { PageView } from '../../viewer/layers';
 import { pictureWidth, textSize, tiles } from './placing';
 import { looks, picture, settings, words } from './settings';

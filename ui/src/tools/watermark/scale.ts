@@ -1,5 +1,5 @@
 import type { PageSize } from '../../bridge/documents';
-import { stampFont } from '../../viewer/stamp-font';
+import { stampFont } from '../../fonts/stamp-font';
 import { partThatFits, pictureWidth, textSize } from './placing';
 import { looks, picture, settings, words } from './settings';
 

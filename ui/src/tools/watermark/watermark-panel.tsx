@@ -4,13 +4,13 @@ import { type Watermark, applyWatermark } from '../../bridge/stamps';
 import { type OpenDocument, changedAt } from '../../documents/open-document';
 import { PagesField, pagesTyped, putOnPages, typedSelection } from '../../pages/pages-field';
 import { choosePicture } from '../../files/picture-file';
-import { stampFont } from '../../viewer/stamp-font';
+import { stampFont } from '../../fonts/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { StampInWork } from '../../stamps/stamp-in-work';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { Failure } from '../../widgets/failure';
-import { CheckField, RadioField, TextField, bindText } from '../../widgets/field';
+import { CheckField, RadioField, TextField, bind, bindOne } from '../../widgets/field';
 import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { closeToolPanel } from '../../workspace/places';
@@ -74,14 +74,13 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
           { value: 'text', label: text().aText },
           { value: 'image', label: text().aPicture },
         ]}
-        value={settings.value.kind}
-        onChange={(kind) => change({ kind })}
+        {...bindOne(settings.value, change, 'kind')}
       />
       {isText ? (
         <div ref={field}>
           <TextField
             label={text().words}
-            {...bindText(words)}
+            {...bind(words)}
             placeholder={text().draft}
             testId="watermark-text"
           />
@@ -90,7 +89,8 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         <PictureField />
       )}
       <Looks isText={isText} scale={scale.value} />
-      <PagesField {...bindText(typedPages)} pageCount={pageCount} testId="watermark-pages" />
+      <PagesField {...bind(typedPages)} pageCount={pageCount} testId="watermark-pages" />
+      <p class="quiet">{text().stays}</p>
       <div class="tool-panel-end">
         <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
         <div class="panel-buttons ends">
@@ -108,10 +108,11 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
             {putOnPages(indices, pageCount)}
           </Button>
         </div>
-        <p class="quiet" role="status">
-          {isApplied && `${text().applied(indices!.length)} `}
-          {text().stays}
-        </p>
+        {isApplied && (
+          <p class="quiet" role="status">
+            {text().applied(indices!.length)}
+          </p>
+        )}
       </div>
     </>
   );
@@ -164,7 +165,6 @@ function watermarkOn(pages: number[], scale: number): Watermark {
 }
 
 function Looks({ isText, scale }: { isText: boolean; scale: number }) {
-  const { color, isTiled } = settings.value;
   const { opacity, degrees } = looks();
   return (
     <>
@@ -200,17 +200,13 @@ function Looks({ isText, scale }: { isText: boolean; scale: number }) {
         {isText && (
           <ColourField
             label={text().colour}
-            value={color}
-            onInput={(colour) => change({ color: colour })}
+            value={settings.value.color}
+            onInput={(color) => change({ color })}
           />
         )}
       </div>
       {isText && (
-        <CheckField
-          label={text().repeat}
-          checked={isTiled}
-          onChange={(checked) => change({ isTiled: checked })}
-        />
+        <CheckField label={text().repeat} {...bindOne(settings.value, change, 'isTiled')} />
       )}
     </>
   );

@@ -1,0 +1,176 @@
+import { holdsPoint } from '../viewer/places';
+import type { PageText } from './page-text';
+import type { Paragraph, Stretch } from './paragraph';
+import {
+  type Places,
+  areBeside,
+  areInOneCell,
+  columnsBefore,
+  isBesideLabel,
+  isInOneLine,
+  isNextInRow,
+  isOfTable,
+  placesOf,
+  stepsBetween,
+} from './table-cells';
+import { type TextLine, isBlank } from './text-line';
+
+/** What was filled in or typed among the words of a line, and the character that it stands before. */
+interface Answer {
+  place: number;
+  paragraph: Paragraph;
+}
+
+/** Chinese and Japanese sentences have no blanks, nor do they get one where a line ends. */
+const hasNoBlanks = /^[\p{Ideographic}\u3001-\u30FF\uFF01-\uFF1F]/u;
+
+const joinedLines = (line: string, joint: string, next: string) =>
+  line + (joint === ' ' && (hasNoBlanks.test([...line].at(-1) ?? '') || hasNoBlanks.test(next)) ? '' : joint) + next;
+
+/** How the text of a page reads elsewhere. */
+class CopiedText {
+  #places: Places;
+  #answers: Answer[];
+  /** In small letters; only asked for where words are broken. */
+  #whole?: string;
+
+  constructor(private page: PageText) {
+    this.#places = placesOf(page.paragraphs);
+    this.#answers = page.paragraphs
+      .flatMap((paragraph) => {
+        const place = paragraph.block.editable ? undefined : this.#placeAmongWords(paragraph);
+        return place === undefined ? [] : { place, paragraph };
+      })
+      .sort((a, b) => a.place - b.place);
+  }
+
+  copy(...stretches: Stretch[]): string {
+    const answers = this.#answersIn(...stretches).map(({ paragraph }) => paragraph);
+    const parts = stretches.flatMap((stretch) =>
+      this.page.paragraphsIn(stretch).flatMap((paragraph) => {
+        if (answers.includes(paragraph)) return [];
+        const text = this.#flowing(paragraph, stretch);
+        return { paragraph, text: stretches.length > 1 ? text.trim() : text };
+      }),
+    );
+    const isOneLine = (paragraph: Paragraph) => stretches.length > 1 || isInOneLine(paragraph, this.page.paragraphs);
+    // Whoever takes one cell alone keeps its paragraphs.
+    const isOneCell = parts.every(({ paragraph }) => areInOneCell(parts[0]!.paragraph, paragraph));
+    const isRow = (index: number) => {
+      if (isOneCell) return false;
+      const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
+      if (!one || !next || !isOneLine(one) || !isOneLine(next)) return false;
+      const isOfRow = areInOneCell(one, next) && this.page.paragraphs.some((other) => areBeside(other, one));
+      return isOfRow || isNextInRow(one, next);
+    };
+    const places = this.#places;
+    const empty = columnsBefore(
+      parts.map(({ paragraph }) => paragraph),
+      places,
+    );
+    // A sentence may go on in the next column, or on the other side of a picture.
+    const goesOn = (index: number) => {
+      const [before, { paragraph, text }] = [parts[index - 1]?.paragraph, parts[index]!];
+      return before?.block.flowsOn.at(-1) && paragraph.block.kind === 'running' && /^\p{Ll}/u.test(text);
+    };
+    // Names and what they are stand below each other as well.
+    const paragraphBegin = (index: number) => (/,\s*$/.test(parts[index - 1]!.text) ? ' ' : '\n');
+    return parts
+      .map(({ paragraph, text }, index) => {
+        const begin = index > 0 ? '\n' : '';
+        if (goesOn(index)) return ' ' + text.trimStart();
+        const isCell = parts.length > 1 && isOfTable(paragraph, this.page.paragraphs);
+        if (parts[index - 1]?.paragraph === paragraph) return (isCell ? ' ' : '\n') + text;
+        if (isOneCell) return (index > 0 ? paragraphBegin(index) : '') + text;
+        if (!isCell && !isRow(index) && !isRow(index + 1)) return begin + text;
+        // A cell stays in one line, whatever it holds, and empty ones count as well.
+        const before = isRow(index)
+          ? '\t'.repeat(stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph, places)) ||
+            (isBesideLabel(paragraph, places) ? paragraphBegin(index) : ' ')
+          : begin + '\t'.repeat(empty[index]!);
+        return before + text.trim().replace(/\s*\n\s*/g, ' ');
+      })
+      .join('');
+  }
+
+  /** Lines that were broken only for want of room go on as one. */
+  #flowing(paragraph: Paragraph, { start, end }: Stretch) {
+    const { lines } = paragraph;
+    let flowing = '';
+    let former: TextLine | undefined;
+    for (const line of lines) {
+      const part = this.#read({ start: Math.max(line.start, start), end: Math.min(line.end, end) });
+      if (!part) continue;
+      const isNewLine = former !== undefined && part.startsWith('\n');
+      const text = part.replace(/^\n/, '');
+      const breaks = isNewLine ? this.page.breakBefore(paragraph, line) : 'none';
+      if (breaks === 'none') flowing += text;
+      else if (breaks === 'word') flowing = this.#joined(flowing, text);
+      else flowing = joinedLines(flowing.trimEnd(), breaks === 'room' ? ' ' : '\n', text.trimStart());
+      former = line;
+    }
+    return flowing;
+  }
+
+  /** The hyphen was for the end of the line only, unless the page has the word with it elsewhere. */
+  #joined(broken: string, rest: string) {
+    const word = (/[\p{L}-]+[\u00AD\u2010]?$/u.exec(broken)?.[0] ?? '') + (/^\p{L}+/u.exec(rest)?.[0] ?? '');
+    this.#whole ??= this.page.characters.join('').toLowerCase();
+    const isOwn = this.#whole.includes(word.toLowerCase());
+    return (isOwn ? broken : broken.slice(0, -1)) + rest;
+  }
+
+  /** Without the letters that the page cuts off, as cells that are too narrow do: they have empty boxes. */
+  #seen({ start, end }: Stretch) {
+    const isSeen = (character: string, index: number) => {
+      const box = this.page.boxes[start + index];
+      return isBlank(character) || !box || box.width > 0 || box.height > 0;
+    };
+    return this.page.characters.slice(start, end).filter(isSeen).join('');
+  }
+
+  /** The same with the answers among them, such as the ticks of "☐ yes ☐ no". */
+  #read({ start, end }: Stretch) {
+    let read = '';
+    let from = start;
+    for (const { place, paragraph } of this.#answersIn({ start, end })) {
+      read += `${this.#seen({ start: from, end: place })}${this.#seen(paragraph).trim()} `;
+      from = place;
+    }
+    return read + this.#seen({ start: from, end });
+  }
+
+  #answersIn(...stretches: Stretch[]) {
+    return this.#answers.filter(({ place }) => stretches.some(({ start, end }) => start < place && place < end));
+  }
+
+  /** None for what stands before or behind them, or lies over several letters, as stamps do. */
+  #placeAmongWords({ lines: [answer, ...others] }: Paragraph): number | undefined {
+    if (!answer || others.length > 0) return undefined;
+    const x = answer.rect.x + answer.rect.width / 2;
+    const y = answer.rect.y + answer.rect.height / 2;
+    const isLevel = ({ block }: Paragraph) => block.editable && block.direction === 'ltr';
+    const line = this.page.paragraphs
+      .filter(isLevel)
+      .flatMap(({ lines }) => lines)
+      .find((other) => !other.isUpright && !other.band && other.holds(x, y));
+    if (!line) return undefined;
+    const letters = this.page.boxes.slice(line.start, line.end).flatMap((box, index) => {
+      const place = line.start + index;
+      return box && !/[\s_.]/.test(this.page.characters[place]!) ? { place, box } : [];
+    });
+    const covered = letters.filter(({ box }) =>
+      holdsPoint(answer.rect, box.x + box.width / 2, box.y + box.height / 2),
+    );
+    return covered.length > 1 ? undefined : letters.find(({ box }) => box.x >= x)?.place;
+  }
+}
+
+const known = new WeakMap<PageText, CopiedText>();
+
+/** As it is pasted: a line for each paragraph, a tab between the cells of a row. */
+export function copiedText(page: PageText, ...stretches: Stretch[]): string {
+  let copied = known.get(page);
+  if (!copied) known.set(page, (copied = new CopiedText(page)));
+  return copied.copy(...stretches);
+}
