@@ -85,10 +85,11 @@ bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
     const bool shows_forms = std::ranges::any_of(
         painting.shapes, [](const pdfobj::PaintedShape& shape) { return shape.name == "Do"; });
     const std::optional<std::string> text = read_letters(painting);
-    if (shows_forms || !text) return true;
+    const bool is_clear = !is_ambiguous(as_text(data));
+    if (shows_forms || !text) return is_clear || !is_believed;
     const std::u32string letters = letters_in(*text);
     if (letters == letters_in(value) || letters == letters_in(read_shown_value(widget, kind).text))
-        return !is_ambiguous(as_text(data));
+        return is_clear;
     return !is_believed || (!letters.empty() && may_differ(widget, value.empty()));
 }
 

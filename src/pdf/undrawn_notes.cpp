@@ -13,7 +13,8 @@ namespace orvan::pdf {
 
 namespace {
 
-using pdfobj::DrawnColor;
+// Red, green, blue, and how far it covers, from 0 to 255.
+using Ink = std::array<unsigned, 4>;
 
 std::u16string text_of(FPDF_ANNOTATION note, const char* key) {
     const unsigned long size = FPDFAnnot_GetStringValue(note, key, nullptr, 0);
@@ -25,19 +26,15 @@ std::u16string text_of(FPDF_ANNOTATION note, const char* key) {
 // As PDFium counts them; the other one is that of what they enclose.
 enum Color { of_lines, of_ground };
 
-DrawnColor color_of(FPDF_ANNOTATION note, Color kind) {
-    unsigned red = 0, green = 0, blue = 0, alpha = 0;
-    FPDFAnnot_GetColor(note, kind, &red, &green, &blue, &alpha);
-    const auto share = [](unsigned part) { return static_cast<float>(part) / 255; };
-    return {share(red), share(green), share(blue)};
+Ink ink_of(FPDF_ANNOTATION note, Color kind) {
+    Ink ink{0, 0, 0, 255};
+    FPDFAnnot_GetColor(note, kind, &ink[0], &ink[1], &ink[2], &ink[3]);
+    return ink;
 }
 
-void set_color(FPDF_PAGEOBJECT object, decltype(FPDFPageObj_SetFillColor) set,
-               const DrawnColor& color) {
-    const auto part = [&](std::size_t i) {
-        return static_cast<unsigned>(std::lround(std::clamp(color[i], 0.0F, 1.0F) * 255));
-    };
-    set(object, part(0), part(1), part(2), 255);
+void set_color(FPDF_PAGEOBJECT object, decltype(FPDFPageObj_SetFillColor) set, const Ink& ink) {
+    const auto part = [&](std::size_t i) { return std::min(ink[i], 255U); };
+    set(object, part(0), part(1), part(2), part(3));
 }
 
 FPDF_PAGEOBJECT new_path(const std::vector<FS_POINTF>& points) {
@@ -47,17 +44,17 @@ FPDF_PAGEOBJECT new_path(const std::vector<FS_POINTF>& points) {
     return path;
 }
 
-void fill(FPDF_PAGE page, const std::vector<FS_POINTF>& points, const DrawnColor& color) {
+void fill(FPDF_PAGE page, const std::vector<FS_POINTF>& points, const Ink& ink) {
     FPDF_PAGEOBJECT path = new_path(points);
-    set_color(path, FPDFPageObj_SetFillColor, color);
+    set_color(path, FPDFPageObj_SetFillColor, ink);
     FPDFPath_SetDrawMode(path, FPDF_FILLMODE_WINDING, false);
     FPDFPage_InsertObject(page, path);
 }
 
-void stroke(FPDF_PAGE page, const std::vector<FS_POINTF>& points, const DrawnColor& color) {
+void stroke(FPDF_PAGE page, const std::vector<FS_POINTF>& points, const Ink& ink) {
     constexpr float line_width = 1.5;
     FPDF_PAGEOBJECT path = new_path(points);
-    set_color(path, FPDFPageObj_SetStrokeColor, color);
+    set_color(path, FPDFPageObj_SetStrokeColor, ink);
     FPDFPageObj_SetStrokeWidth(path, line_width);
     FPDFPath_SetDrawMode(path, FPDF_FILLMODE_NONE, true);
     FPDFPage_InsertObject(page, path);
@@ -67,6 +64,10 @@ void draw_text(const PdfiumDocument& document, FPDF_PAGE page, FPDF_ANNOTATION n
                const FS_RECTF& rect) {
     const std::string appearance = repaired_utf8_from_utf16(text_of(note, "DA"));
     const pdfobj::FreeTextStyle style = pdfobj::read_free_text_look(appearance).text;
+    Ink ink = ink_of(note, of_lines);  // of which the text has the opacity only
+    std::ranges::transform(style.color, ink.begin(), [](float part) {
+        return static_cast<unsigned>(std::lround(std::clamp(part, 0.0F, 1.0F) * 255));
+    });
     const std::vector<std::string> lines =
         pdfobj::wrapped_free_text(repaired_utf8_from_utf16(text_of(note, "Contents")), style.size,
                                   std::abs(rect.right - rect.left) + style.size);
@@ -82,7 +83,7 @@ void draw_text(const PdfiumDocument& document, FPDF_PAGE page, FPDF_ANNOTATION n
         std::vector<FPDF_WCHAR> letters(units.begin(), units.end());
         letters.push_back(0);
         FPDFText_SetText(text, letters.data());
-        set_color(text, FPDFPageObj_SetFillColor, style.color);
+        set_color(text, FPDFPageObj_SetFillColor, ink);
         baseline -= style.size;
         FPDFPageObj_Transform(text, 1, 0, 0, 1, std::min(rect.left, rect.right), baseline);
         FPDFPage_InsertObject(page, text);
@@ -111,11 +112,11 @@ void draw_note(const PdfiumDocument& document, FPDF_PAGE page, FPDF_ANNOTATION n
     if (!FPDFAnnot_GetRect(note, &rect)) return;
     const std::vector<FS_POINTF> outline = outline_of(note, rect);
     if (FPDFAnnot_GetSubtype(note) == FPDF_ANNOT_FREETEXT) {
-        if (FPDFAnnot_HasKey(note, "C")) fill(page, outline, color_of(note, of_lines));
+        if (FPDFAnnot_HasKey(note, "C")) fill(page, outline, ink_of(note, of_lines));
         return draw_text(document, page, note, rect);
     }
-    if (FPDFAnnot_HasKey(note, "IC")) fill(page, outline, color_of(note, of_ground));
-    stroke(page, outline, color_of(note, of_lines));
+    if (FPDFAnnot_HasKey(note, "IC")) fill(page, outline, ink_of(note, of_ground));
+    stroke(page, outline, ink_of(note, of_lines));
 }
 
 }  // namespace

@@ -150,11 +150,8 @@ TEST(Rendering, FieldsThatBelongToNoFormAreSeen) {
     }
 }
 
-TEST(Rendering, CommentsWithoutALookAreSeen) {
-    for (const std::string note :
-         {"FreeText/DA(1 0 0 rg /Helv 30 Tf)/Contents(\xFE\xFF\x25\x88\x25\x88)",
-          "FreeText/C[1 0 0]", "Polygon/Vertices[0 0 20 0 20 20 0 20]/IC[1 0 0]",
-          "Line/L[0 10 20 10]/C[1 0 0]", "PolyLine/Vertices[0 10 20 10]/C[1 0 0]"}) {
+TEST(Rendering, CommentsWithoutALookAreSeenAsFarAsTheyCover) {
+    const auto middle_of = [](const std::string& note) {
         Engine engine;
         engine_load_document(
             engine, "a",
@@ -162,11 +159,18 @@ TEST(Rendering, CommentsWithoutALookAreSeen) {
                              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 20]/Annots[4 0 R]>>",
                              "<</Type/Annot/F 4/Rect[0 0 20 20]/Subtype/" + note + ">>"})),
             {});
+        Bytes pixel;
         engine.request(RequestKind::RenderPage, "a", [&](EngineDocument& document) {
-            const Bytes pixel =
-                pixels_of(render_page(document.pdfium(), 0, 4).view(), {40, 40, 1, 1});
-            EXPECT_EQ(pixel, (Bytes{255, 0, 0})) << note;
+            pixel = pixels_of(render_page(document.pdfium(), 0, 4).view(), {40, 40, 1, 1});
         });
+        return pixel;
+    };
+    for (const std::string note :
+         {"FreeText/DA(1 0 0 rg /Helv 30 Tf)/Contents(\xFE\xFF\x25\x88\x25\x88)",
+          "FreeText/C[1 0 0]", "Polygon/Vertices[0 0 20 0 20 20 0 20]/IC[1 0 0]",
+          "Line/L[0 10 20 10]/C[1 0 0]", "PolyLine/Vertices[0 10 20 10]/C[1 0 0]"}) {
+        EXPECT_EQ(middle_of(note), (Bytes{255, 0, 0})) << note;
+        EXPECT_EQ(middle_of(note + "/CA 0"), (Bytes{255, 255, 255})) << note;
     }
 }
 
