@@ -4,6 +4,7 @@
 #include "page_content.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/shown_layers.h"
@@ -30,10 +31,10 @@ class Marking {
             open.pop_back();
             if (resources.isIndirect() && !visited_.insert(pdfobj::id_of(resources)).second)
                 continue;
-            for (QPDFObjectHandle& layer : values_in(resources, "/Properties")) {
+            for (QPDFObjectHandle& layer : pdfobj::values_of(entry_of(resources, "/Properties"))) {
                 if (layer.isDictionary() && !shown_.contains(layer)) mark(layer);
             }
-            for (QPDFObjectHandle& form : values_in(resources, "/XObject")) {
+            for (QPDFObjectHandle& form : pdfobj::values_of(entry_of(resources, "/XObject"))) {
                 if (!form.isStream() || !visited_.insert(pdfobj::id_of(form)).second) continue;
                 QPDFObjectHandle entries = form.getDict();
                 if (!shown_.contains(entries.getKey("/OC"))) mark_content(form);
@@ -43,15 +44,6 @@ class Marking {
     }
 
   private:
-    static std::vector<QPDFObjectHandle> values_in(QPDFObjectHandle resources, const char* group) {
-        std::vector<QPDFObjectHandle> values;
-        QPDFObjectHandle named = entry_of(resources, group);
-        if (!named.isDictionary()) return values;
-        for (const auto& [name, value] : named.getDictAsMap())
-            values.push_back(value);
-        return values;
-    }
-
     void mark(QPDFObjectHandle layer) {
         layer.replaceKey('/' + std::string(unseen_key), QPDFObjectHandle::newString("1"));
         has_marked_ = true;

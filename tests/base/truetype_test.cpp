@@ -66,9 +66,8 @@ TEST(TrueType, RefusesWhatIsNoFont) {
 }
 
 TEST(OutlineFont, DrawsItsLettersWhereverItIsLoaded) {
-    const Point o{0, 0}, a{0.5, 0}, b{0.25, 0.75};
-    const LetterOutline triangle{U'đ', 0.6, {{o, {{o, a, a}, {a, b, b}, {b, o, o}}}}};
-    const LetterOutline blank{U' ', 0.25, {}};
+    const LetterOutline triangle{U'đ', {600, GlyphOutline({{{0, 0}, {500, 0}, {250, 750}}})}};
+    const LetterOutline blank{U' ', {250, {}}};
     const Bytes file = make_font({blank, triangle});
     const Face face(file);
     ASSERT_TRUE(face.good());

@@ -27,7 +27,7 @@ class FormCommands : public OpenFile {
               const std::string& page_entries = "") {
         std::string list;
         for (std::size_t i = 0; i < widgets.size(); ++i)
-            list += std::to_string(i + 5) + " 0 R ";
+            if (!widgets[i].ends_with("endstream")) list += std::to_string(i + 5) + " 0 R ";
         open_objects("<</Fields[" + list +
                          "]/DA(/Helv 10 Tf 0 g)/DR<</Font<</Helv<</Type/Font/Subtype/Type1"
                          "/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>>>>>" +

@@ -1710,8 +1710,9 @@ TEST_F(TextEdits, LettersLookLikeThoseInWhosePlaceTheyWereTyped) {
 TEST_F(Replacing, NoLetterComesFromAThinnerFaceOfTheFont) {
     const auto answer_beside = [&](double stroke) {
         const auto letter = [](char32_t character, double width) {
-            const Point a{0.1, 0}, b{0.1 + width, 0}, c{0.1 + width, 0.7}, d{0.1, 0.7};
-            return fonts::LetterOutline{character, 0.4, {{a, {{a, b, b}, {b, c, c}, {c, d, d}}}}};
+            const double left = 100, right = 100 + 1000 * width;
+            const fonts::GlyphOutline box({{{left, 0}, {right, 0}, {right, 700}, {left, 700}}});
+            return fonts::LetterOutline{character, {400, box}};
         };
         const auto font = [](const std::string& name, int program) {
             return "<</Type/Font/Subtype/Type0/Encoding/Identity-H/ToUnicode 7 0 R/BaseFont/" +

@@ -114,9 +114,8 @@ TEST(CarriedFont, TakesLettersFromTheComputersFonts) {
     EXPECT_FALSE(before.covers(U"\U0001F0D0"));
 
     const TempFolder folder;
-    const Point a{0, 0}, b{1, 0}, c{1, 1}, d{0, 1};
-    write_file(folder / "square.otf",
-               fonts::make_font({{U'\U0001F0D0', 1, {{a, {{a, b, b}, {b, c, c}, {c, d, d}}}}}}));
+    const fonts::GlyphOutline square({{{0, 0}, {1000, 0}, {1000, 1000}, {0, 1000}}});
+    write_file(folder / "square.otf", fonts::make_font({{U'\U0001F0D0', {1000, square}}}));
     const std::string path = (folder / "square.otf").string();
     ASSERT_TRUE(FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str())));
     const Bytes file = page_with(letter);

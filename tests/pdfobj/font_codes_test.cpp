@@ -155,11 +155,8 @@ TEST(FontCodes, WriteABlankWithTheLetterThatIsCalledATab) {
 TEST(FontCodes, WriteNothingWhereCapitalsAreOfAllHeights) {
     const auto can_write = [](double height) {
         const auto box = [](char32_t character, double top) {
-            const auto side = [](double x, double y) {
-                return fonts::LetterOutline::Curve{{x, y}, {x, y}, {x, y}};
-            };
-            return fonts::LetterOutline{
-                character, 0.5, {{{0, 0}, {side(0, top), side(0.4, top), side(0.4, 0)}}}};
+            const fonts::GlyphOutline outline({{{0, 0}, {0, top}, {400, top}, {400, 0}}});
+            return fonts::LetterOutline{character, {500, outline}};
         };
         const Document document = Document::open(share(text_pdf({""})));
         QPDFObjectHandle font = QPDFObjectHandle::parse(
@@ -167,11 +164,11 @@ TEST(FontCodes, WriteNothingWhereCapitalsAreOfAllHeights) {
             "/Widths[500 500 500 500]>>");
         font.getKey("/FontDescriptor")
             .replaceKey("/FontFile2",
-                        new_stream(document, fonts::make_font({box('E', height), box('H', 0.7)})));
+                        new_stream(document, fonts::make_font({box('E', height), box('H', 700)})));
         return FontCodes(font, [](const std::string&, char32_t) { return 0.5; }).code_of(U"H");
     };
-    EXPECT_TRUE(can_write(0.7));
-    EXPECT_FALSE(can_write(0.45));
+    EXPECT_TRUE(can_write(700));
+    EXPECT_FALSE(can_write(450));
 }
 
 // Some programs state one and the same width for all letters that the document does not use.

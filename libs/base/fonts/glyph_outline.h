@@ -19,6 +19,9 @@ class GlyphOutline {
     };
     using Contour = std::vector<Point>;  // closed
 
+    GlyphOutline() = default;
+    explicit GlyphOutline(std::vector<Contour> contours) : contours_(std::move(contours)) {}
+
     void move_to(double x, double y);
     void line_to(double x, double y);
     void quadratic_to(double control_x, double control_y, double x, double y);

@@ -1,34 +1,12 @@
 #include "outline_font.h"
 
-#include <algorithm>
-
 #include "font_file.h"
-#include "glyph_outline.h"
 
 namespace orvan::fonts {
 
 namespace {
 
 constexpr Metrics metrics{.units_per_em = 1000, .ascender = 800, .descender = -200};
-
-DrawnGlyph draw(const LetterOutline& letter) {
-    constexpr double em = metrics.units_per_em;
-    DrawnGlyph glyph{letter.advance * em, {}};
-    for (const LetterOutline::Contour& contour : letter.contours) {
-        Point at = contour.start;
-        glyph.outline.move_to(at.x * em, at.y * em);
-        for (const auto& [a, b, end] : contour.curves) {
-            if (a == at && b == end) {
-                glyph.outline.line_to(end.x * em, end.y * em);
-            } else {
-                glyph.outline.cubic_to(a.x * em, a.y * em, b.x * em, b.y * em, end.x * em,
-                                       end.y * em);
-            }
-            at = end;
-        }
-    }
-    return glyph;
-}
 
 // The table that systems read names, weights and heights from.
 Bytes make_description() {
@@ -58,7 +36,7 @@ Bytes make_font(const std::vector<LetterOutline>& letters) {
     for (const LetterOutline& letter : letters) {
         if (glyphs.size() == 0xFFFF) break;
         characters.push_back({letter.character, static_cast<std::uint16_t>(glyphs.size())});
-        glyphs.push_back(draw(letter));
+        glyphs.push_back(letter.glyph);
     }
     std::map<std::string_view, Bytes> tables = make_true_type(metrics, glyphs, characters);
     tables["OS/2"] = make_description();

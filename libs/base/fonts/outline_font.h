@@ -3,22 +3,14 @@
 #include <vector>
 
 #include "../bytes.h"
-#include "../geometry.h"
+#include "glyph_outline.h"
 
 namespace orvan::fonts {
 
-// What a letter looks like, in ems from its origin; y grows upwards.
+// In thousandths of an em.
 struct LetterOutline {
-    struct Curve {
-        Point control1, control2, end;  // a straight side has its controls on itself
-    };
-    struct Contour {
-        Point start;
-        std::vector<Curve> curves;
-    };
     char32_t character = 0;
-    double advance = 0;
-    std::vector<Contour> contours;
+    DrawnGlyph glyph{};
 };
 
 // An OpenType file with these letters, that any program can load. Lines of its text are one em

@@ -14,6 +14,7 @@
 #include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/page_frame.h"
+#include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
 #include "search/line_rects.h"
@@ -106,17 +107,10 @@ class Reading {
     }
 
     void read_stages() {
-        QPDFObjectHandle tree =
-            objects_.qpdf().makeIndirectObject(QPDFObjectHandle::newDictionary());
-        tree.replaceKey("/Type", QPDFObjectHandle::newName("/Pages"));
-        tree.replaceKey("/Count", QPDFObjectHandle::newInteger(std::ssize(stages_)));
-        tree.replaceKey("/Kids", QPDFObjectHandle::newArray(stages_));
-        for (QPDFObjectHandle& stage : stages_)
-            stage.replaceKey("/Parent", tree);
+        pdfobj::set_pages(objects_, stages_);
         QPDFObjectHandle catalog = objects_.catalog();
         for (const std::string& key : catalog.getKeys())
-            if (key != "/Type") catalog.removeKey(key);
-        catalog.replaceKey("/Pages", tree);
+            if (key != "/Type" && key != "/Pages") catalog.removeKey(key);
 
         const auto document = PdfiumDocument::load(share(pdfobj::write_document(objects_)));
         for (std::size_t stage = 0; stage < staged_.size(); ++stage) {
