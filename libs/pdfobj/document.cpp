@@ -3,15 +3,10 @@
 #include <algorithm>
 #include <charconv>
 #include <climits>
-#include <future>
-#include <mutex>
 #include <new>
 #include <qpdf/QPDFExc.hh>
-#include <system_error>
-#include <tuple>
 
 #include "amendment.h"
-#include "base/forked_server.h"
 #include "base/wiping_delete.h"
 #include "file_input.h"
 #include "page_tree.h"
@@ -90,23 +85,7 @@ bool has_lost_its_pages(const Document& document) {
 Document::Document() = default;
 Document::Document(Document&&) noexcept = default;
 Document& Document::operator=(Document&&) noexcept = default;
-
-// A parsed document is hundreds of thousands of small objects. To free them takes a good part of
-// most changes, so another thread does it; the next large document waits for it to end.
-Document::~Document() {
-    constexpr std::size_t worth_a_thread = 1 << 16;
-    if (qpdf_ == nullptr || length_ < worth_a_thread || ForkedServer::is_here()) return;
-    static std::mutex mutex;
-    static std::future<void> freeing;
-    const std::lock_guard lock(mutex);
-    auto free_parts = [parts = std::tuple(std::move(stored_), std::move(qpdf_), std::move(input_),
-                                          std::move(bytes_))]() mutable { parts = {}; };
-    try {
-        freeing = std::async(std::launch::async, std::move(free_parts));
-    } catch (const std::system_error&) {
-        // The system has no thread left: they go here.
-    }
-}
+Document::~Document() = default;
 
 Document Document::open(SharedBytes bytes, const Options& options) {
     Document document;
