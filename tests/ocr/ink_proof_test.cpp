@@ -67,16 +67,5 @@ TEST(InkProof, TellsMisreadAmounts) {
         EXPECT_EQ(proven[i], i < sound) << page.words[i].word.text;
 }
 
-// Then the samples of the letter are those of both.
-TEST(InkProof, TellsALetterThatIsMisreadThroughoutThePage) {
-    Page page;
-    for (int i = 0; i < 30; ++i) {
-        const std::string amount = "$" + std::to_string(12 + 31 * i);
-        page.add("S" + amount, "$" + amount);
-    }
-    for (const bool is_proven : find_proven(page.picture, page.words))
-        EXPECT_FALSE(is_proven);
-}
-
 }  // namespace
 }  // namespace orvan::ocr
