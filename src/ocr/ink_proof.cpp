@@ -5,6 +5,7 @@
 #include <limits>
 #include <map>
 #include <memory>
+#include <set>
 #include <span>
 
 #include "base/unicode.h"
@@ -16,6 +17,9 @@ namespace {
 
 // So little of their ink sets l and I apart in some typefaces.
 constexpr float alike = 0.125F;
+
+// Of what sets two letters apart: ink that is read rightly lies nearer to its own than this.
+constexpr float surely_not = -0.25F;
 
 constexpr float never = std::numeric_limits<float>::lowest();
 
@@ -78,13 +82,14 @@ class Type {
     }
 
     void prove(std::vector<bool>& proven) {
-        std::map<char32_t, Ink> letters;
         for (const char32_t letter : usual_letters)
-            letters.emplace(letter, drawn_->letter(letter));
+            drawn_letters_.emplace(letter, drawn_->letter(letter));
+        letters_ = drawn_letters_;
         for (const auto& [letter, samples] : samples_)
-            letters.insert_or_assign(letter, mean_of(samples));
+            letters_.insert_or_assign(letter, mean_of(samples));
+        find_mixed();
         for (const Entry& entry : entries_)
-            proven[entry.index] = is_proven(entry, letters);
+            proven[entry.index] = is_proven(entry);
     }
 
   private:
@@ -264,10 +269,10 @@ class Type {
         return best;
     }
 
-    bool is_proven(const Entry& entry, const std::map<char32_t, Ink>& letters) {
+    bool is_proven(const Entry& entry) {
         if (entry.places.empty() || has_more_ink(entry)) return false;
         for (std::size_t i = 0; i < entry.letters.size(); ++i) {
-            if (!is_best(entry, i, letters)) return false;
+            if (!is_best(entry, i)) return false;
         }
         return true;
     }
@@ -294,22 +299,57 @@ class Type {
 
     // Whether the ink in its place is nearer to this letter than to any other that people can tell
     // from it.
-    bool is_best(const Entry& entry, std::size_t i, const std::map<char32_t, Ink>& letters) {
+    bool is_best(const Entry& entry, std::size_t i) {
         const char32_t name = entry.letters[i];
         const Place columns = columns_of(entry, i);
         const Ink letter = other_letters(entry, name);
-        const float whole = ink_between(letter, 0, letter.width());
-        Fit own = best_fit(entry.ink, columns, letter);
-        const std::size_t begin = entry.places[i].begin;
-        if (const float found = likeness(entry.ink, begin, letter); found > own.likeness)
-            own = {found, begin};
         constexpr float least = 0.6F;  // of its ink: otherwise there is something else, or nothing
-        if (own.likeness < least * whole) return false;
-        return std::ranges::none_of(letters, [&](const auto& other) {
-            const Fit fit = best_fit(entry.ink, columns, other.second);
-            return other.first != name && fit.likeness > own.likeness &&
-                   difference(letter, own.column, other.second, fit.column) > alike * whole;
-        });
+        const Fit own = fit_at(entry, i, letter);
+        if (own.likeness < least * ink_between(letter, 0, letter.width())) return false;
+        if (doubt_against(entry.ink, columns, name, letter, own, letters_) > 0) return false;
+        if (!mixed_.contains(name)) return true;
+        const Ink& drawn = drawn_->letter(name);
+        return doubt_against(entry.ink, columns, name, drawn, fit_at(entry, i, drawn),
+                             drawn_letters_) <= surely_not;
+    }
+
+    static Fit fit_at(const Entry& entry, std::size_t i, const Ink& letter) {
+        const Fit fit = best_fit(entry.ink, columns_of(entry, i), letter);
+        const std::size_t begin = entry.places[i].begin;
+        const float found = likeness(entry.ink, begin, letter);
+        return found > fit.likeness ? Fit{found, begin} : fit;
+    }
+
+    // From -1, where the ink is this very letter, to 1, where it is another one.
+    static float doubt_against(const Ink& ink, Place columns, char32_t name, const Ink& letter,
+                               Fit own, const std::map<char32_t, Ink>& others) {
+        const float whole = ink_between(letter, 0, letter.width());
+        float doubt = -1;
+        for (const auto& [other, shape] : others) {
+            const Fit fit = best_fit(ink, columns, shape);
+            if (other == name || fit.likeness <= own.likeness - 2 * whole) continue;
+            const float apart = difference(letter, own.column, shape, fit.column);
+            if (apart > alike * whole)
+                doubt = std::max(doubt, (fit.likeness - own.likeness) / apart);
+        }
+        return doubt;
+    }
+
+    // Where one letter is read as another throughout the page, the samples of both are mixed: what
+    // they have in common isn't surely the letter that the typeface has by this name.
+    void find_mixed() {
+        constexpr float mixed = -0.8F;  // so much of one letter is in the others' samples
+        for (const auto& [name, samples] : samples_) {
+            Ink mean = mean_of(samples);
+            const Ink& drawn = drawn_->letter(name);
+            if (drawn.width() == 0 || drawn.width() != mean.width()) continue;
+            const std::size_t room = drawn.width() / 3;  // for wider letters
+            mean.values.insert(mean.values.begin(), room * mean.height, 0);
+            mean.values.insert(mean.values.end(), room * mean.height, 0);
+            const Fit own = best_fit(mean, {0, mean.width()}, drawn);
+            if (doubt_against(mean, {0, mean.width()}, name, drawn, own, drawn_letters_) > mixed)
+                mixed_.insert(name);
+        }
     }
 
     // Of two letters that stand in these columns, in squares of ink.
@@ -343,6 +383,8 @@ class Type {
     InkRows rows_;
     std::unique_ptr<DrawnLetters> drawn_;
     std::map<char32_t, Samples> samples_;
+    std::set<char32_t> mixed_;
+    std::map<char32_t, Ink> letters_, drawn_letters_;  // that may have been meant
 };
 
 }  // namespace

@@ -2,11 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 #include <utility>
 
-#include "base/parallel.h"
 #include "pdf/handlers/rendering.h"
+#include "pdf/pages_apart.h"
 
 namespace orvan::ocr {
 
@@ -73,47 +72,24 @@ Bytes draw(EngineDocument& document, std::size_t index, bool in_colour) {
     return out;
 }
 
-Bytes find_kinds(EngineDocument& document, const std::vector<std::uint16_t>& pages) {
-    Bytes kinds;
-    for (const std::uint16_t index : pages) {
-        const pdf::Page page = document.pdfium().load_page(index);
-        if (!page) throw AppError(no_such_page);
-        pdf::PageContentTally found = pdf::walk_page_objects(page);
-        // A scan with a page number is still a scan.
-        const bool has_stamps = std::exchange(found.has_stamped_text, false);
-        kinds.push_back(static_cast<std::uint8_t>(pdf::classify_page_content(found)));
-        kinds.push_back(found.image_count == 1);
-        kinds.push_back(pdf::FPDFPage_GetAnnotCount(page.get()) > 0 || has_stamps);
-    }
-    return kinds;
+PageKind find_kind(EngineDocument& document, std::size_t index) {
+    const pdf::Page page = document.pdfium().load_page(index);
+    if (!page) throw AppError(no_such_page);
+    pdf::PageContentTally found = pdf::walk_page_objects(page);
+    // A scan with a page number is still a scan.
+    const bool has_stamps = std::exchange(found.has_stamped_text, false);
+    return {pdf::classify_page_content(found), found.image_count == 1,
+            pdf::FPDFPage_GetAnnotCount(page.get()) > 0 || has_stamps};
 }
 
 }  // namespace
 
 std::vector<PageKind> find_page_kinds(pdf::Engine& engine, const std::string& document_id,
                                       const std::vector<std::uint16_t>& pages) {
-    constexpr std::size_t pages_at_once = 16;
-    constexpr std::size_t values = 3;  // for each page
-    std::vector<PageKind> kinds(pages.size());
-    run_parallel(
-        (pages.size() + pages_at_once - 1) / pages_at_once, [&](std::size_t part, std::size_t) {
-            const std::size_t first = part * pages_at_once;
-            const std::size_t count = std::min(pages_at_once, pages.size() - first);
-            const std::span some = std::span(pages).subspan(first, count);
-            const Bytes found = engine.request_apart(
-                RequestKind::ReadDocument, document_id, "Could not read this page.",
-                [](EngineDocument& document, std::vector<std::uint16_t> indexes) {
-                    return find_kinds(document, indexes);
-                },
-                std::vector<std::uint16_t>(some.begin(), some.end()));
-            if (found.size() != values * count) throw AppError("Could not read this page.");
-            for (std::size_t i = 0; i < count; ++i) {
-                const std::uint8_t* kind = &found[values * i];
-                kinds[first + i] = {static_cast<pdf::PageContentClass>(std::min<int>(kind[0], 3)),
-                                    kind[1] != 0, kind[2] != 0};
-            }
-        });
-    return kinds;
+    return pdf::read_pages_apart(
+        engine, RequestKind::ReadDocument, document_id, "Could not read this page.",
+        {pages.begin(), pages.end()},
+        [](EngineDocument& document, std::size_t page) { return find_kind(document, page); });
 }
 
 PagePicture draw_page(pdf::Engine& engine, const std::string& document_id, std::uint16_t page,
