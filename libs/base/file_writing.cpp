@@ -3,6 +3,7 @@
 #include <sys/xattr.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <cstdlib>
@@ -98,9 +99,9 @@ mode_t mode_for_new_file() {
 constexpr const char* access_list_name = "system.posix_acl_access";
 
 Bytes access_list(const fs::path& path) {
-    Bytes list(64 << 10);  // the longest there can be
-    const ssize_t size = ::getxattr(path.c_str(), access_list_name, list.data(), list.size());
-    list.resize(size > 0 ? static_cast<std::size_t>(size) : 0);
+    const ssize_t size = ::getxattr(path.c_str(), access_list_name, nullptr, 0);
+    Bytes list(static_cast<std::size_t>(std::max<ssize_t>(size, 0)));
+    if (size > 0) ::getxattr(path.c_str(), access_list_name, list.data(), list.size());
     return list;
 }
 

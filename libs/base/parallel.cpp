@@ -11,8 +11,15 @@
 
 namespace orvan {
 
+namespace {
+
+// The system reads a file for each answer.
+const std::size_t cores = std::max(1u, std::thread::hardware_concurrency());
+
+}  // namespace
+
 std::size_t worker_count() {
-    return std::max(1u, std::thread::hardware_concurrency());
+    return cores;
 }
 
 void run_parallel(std::size_t count,

@@ -21,11 +21,11 @@ namespace orvan::pdfobj {
 
 namespace {
 
-// New objects get their numbers without all others being parsed first.
+// New objects get their numbers without all others being parsed first. Nobody writes them under
+// these, so they may be higher than those of any file.
 Document open_late(const SharedBytes& file) {
-    const auto glance = Document::open(file, {.leave_attachments_locked = true});
-    return Document::open(glance.shared_bytes(), {.leave_attachments_locked = true,
-                                                  .highest_old_number = glance.highest_number()});
+    return Document::open(file,
+                          {.leave_attachments_locked = true, .highest_old_number = 1'000'000'000});
 }
 
 // Every annotation becomes an object, so that it can be told by its number.
