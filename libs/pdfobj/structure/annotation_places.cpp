@@ -32,14 +32,6 @@ QPDFObjectHandle moved(QPDFObjectHandle points, Point by, int depth = 0) {
     return out;
 }
 
-std::vector<double> numbers_in(QPDFObjectHandle list) {
-    std::vector<double> numbers;
-    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i) {
-        if (const auto number = number_of(list.getArrayItem(i))) numbers.push_back(*number);
-    }
-    return numbers;
-}
-
 std::vector<double> points_of_ellipse(const Rect& place) {
     constexpr int count = 48;
     std::vector<double> points;
@@ -84,6 +76,14 @@ std::vector<PlacedAnnotation> placed_annotations(QPDFObjectHandle page) {
             found.push_back({i, annotation, place->normalised()});
     }
     return found;
+}
+
+std::vector<double> numbers_in(QPDFObjectHandle list) {
+    std::vector<double> numbers;
+    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i) {
+        if (const auto number = number_of(list.getArrayItem(i))) numbers.push_back(*number);
+    }
+    return numbers;
 }
 
 std::vector<Rect> read_quads(QPDFObjectHandle quad_points) {

@@ -18,6 +18,9 @@ struct PlacedAnnotation {
 // Those that have a place.
 std::vector<PlacedAnnotation> placed_annotations(QPDFObjectHandle page);
 
+// Those of a list that are numbers.
+std::vector<double> numbers_in(QPDFObjectHandle list);
+
 // The upright rectangles around the quadrilaterals of /QuadPoints: one for each line of marked
 // words.
 std::vector<Rect> read_quads(QPDFObjectHandle quad_points);

@@ -7,6 +7,7 @@
 #include "../appearances/form.h"
 #include "../page_tree.h"
 #include "../text_string.h"
+#include "annotation_places.h"
 #include "base/app_error.h"
 #include "base/numbers.h"
 #include "base/uuid.h"
@@ -22,14 +23,6 @@ namespace {
 constexpr std::string_view own_prefix = "orvanpdf-redact-";
 constexpr std::array<float, 3> outline_color = {0.859F, 0.204F, 0.145F};
 constexpr double outline_margin = 1.5;  // so that the outline stands around the area
-
-std::vector<double> numbers_in(QPDFObjectHandle array) {
-    std::vector<double> numbers;
-    for (int i = 0; array.isArray() && i < array.getArrayNItems(); ++i) {
-        if (const auto number = number_of(array.getArrayItem(i))) numbers.push_back(*number);
-    }
-    return numbers;
-}
 
 bool is_redaction(QPDFObjectHandle annotation) {
     return entry_of(annotation, "/Subtype").isNameAndEquals("/Redact");
@@ -51,17 +44,10 @@ std::string id_text(QPDFObjectHandle annotation) {
 // One for each quadrilateral, else the whole rectangle.
 std::vector<Rect> areas_of(QPDFObjectHandle annotation) {
     QPDFObjectHandle quads = annotation.getKey("/QuadPoints");
-    const std::vector<double> points = numbers_in(quads);
-    const bool is_whole = quads.isArray() && !points.empty() && points.size() % 8 == 0 &&
-                          points.size() == static_cast<std::size_t>(quads.getArrayNItems());
-    std::vector<Rect> areas;
-    for (std::size_t at = 0; is_whole && at < points.size(); at += 8) {
-        const double* p = &points[at];
-        const auto [left, right] = std::minmax({p[0], p[2], p[4], p[6]});
-        const auto [bottom, top] = std::minmax({p[1], p[3], p[5], p[7]});
-        areas.push_back({left, bottom, right, top});
-    }
-    if (!areas.empty()) return areas;
+    std::vector<Rect> areas = read_quads(quads);
+    const bool is_whole =
+        quads.isArray() && areas.size() * 8 == static_cast<std::size_t>(quads.getArrayNItems());
+    if (is_whole && !areas.empty()) return areas;
     const std::vector<double> rect = numbers_in(annotation.getKey("/Rect"));
     if (rect.size() != 4) {
         throw AppError(
