@@ -170,6 +170,21 @@ TEST(FileAccount, HasNoVerdictWhereAnEntryStandsTwice) {
     }
 }
 
+// Some office programs name a place twice. Readers that differ in it lead people elsewhere on a
+// click, and draw the same, unless the names serve something else as well.
+TEST(FileAccount, NamesOfPlacesMayStandTwice) {
+    const std::pair<const char*, bool> cases[] = {
+        {"<</Type/Catalog/Pages 2 0 R/Dests 70 0 R>>", false},
+        {"<</Type/Catalog/Pages 2 0 R/Dests 70 0 R/AcroForm 70 0 R>>", true},
+        {"<</Type/Catalog/Pages 2 0 R/Names 70 0 R>>", true},
+    };
+    for (const auto& [catalog, is_unclear] : cases) {
+        PdfHistory file = signed_page();
+        file.update({.objects = {{1, catalog}, {70, "<</P[3 0 R/Fit]/P[3 0 R/XYZ 0 9 0]>>"}}});
+        EXPECT_EQ(has_trap(file.bytes()), is_unclear) << catalog;
+    }
+}
+
 // Readers that do not find the end look for objects everywhere.
 TEST(FileAccount, SeesWhiteSpaceThatPushesTheEndAway) {
     for (const std::size_t length : {100u, 2000u}) {

@@ -13,6 +13,7 @@
 namespace morvel {
 
 using orvan::pdfobj::Cursor;
+using orvan::pdfobj::id_of;
 using orvan::pdfobj::is_digit;
 using orvan::pdfobj::is_name;
 using orvan::pdfobj::ObjectId;
@@ -80,6 +81,34 @@ void visit_values(std::string_view file, std::size_t begin, const ParsedRevision
         for (const auto& [number, place] : packed.objects())
             visit(packed.text(), place, number);
     }
+}
+
+// The value with all that readers could take for a part of it.
+std::string_view written_value(std::string_view text, std::size_t at,
+                               const std::optional<RawValue>& value) {
+    const std::size_t end = value ? value->end : std::min(text.find("endobj", at), text.size());
+    return text.substr(at, end - at);
+}
+
+// Whether these are the document's names for places in it, and nothing else: lists to which only
+// the catalog leads. They draw nothing, and office programs write some of them twice.
+bool holds_only_places(std::string_view file, const ParsedRevision& revision, std::uint32_t number,
+                       const RawValue& written) {
+    const orvan::pdfobj::Document& document = revision.document;
+    if (document.encrypted() || id_of(document.catalog().getKey("/Dests")).number != number)
+        return false;
+    const auto is_list = [](const orvan::pdfobj::RawEntry& entry) {
+        return entry.value.starts_with('[') && entry.value.find("<<") == entry.value.npos;
+    };
+    if (!std::ranges::all_of(written.entries, is_list)) return false;
+    std::vector<std::uint32_t> holders;
+    visit_values(file, 0, revision, [&](std::string_view text, std::size_t at, std::uint32_t by) {
+        orvan::pdfobj::find_possible_references(
+            written_value(text, at, read_raw_value(text, at)),
+            [&](std::uint32_t target) { return target == number; },
+            [&](std::uint32_t, std::string_view) { holders.push_back(by); });
+    });
+    return holders.size() == 1 && holders[0] == id_of(document.catalog()).number;
 }
 
 // "%PDF-1.7". Readers count from there, from something like it, or from the first byte of the file.
@@ -401,10 +430,8 @@ class UpdateReview {
         };
         visit_values(file_, 0, before_, [&](std::string_view text, std::size_t at, std::uint32_t) {
             const auto value = read_raw_value(text, at);
-            const std::size_t end =
-                value ? value->end : std::min(text.find("endobj", at), text.size());
             orvan::pdfobj::find_possible_references(
-                text.substr(at, end - at), is_new,
+                written_value(text, at, value), is_new,
                 [&](std::uint32_t number, std::string_view written) {
                     const bool is_plain = written == std::to_string(number) + " 0 R";
                     expect(value && !value->repeats_key && is_plain, doubt_about(number));
@@ -433,13 +460,16 @@ std::string find_trap(std::string_view file, const ParsedRevision& revision) {
 std::string find_second_reading(std::string_view file, std::size_t begin,
                                 const ParsedRevision& revision) {
     const std::size_t head = std::min(file.find("%PDF-"), file.size());  // places count from there
+    file.remove_prefix(head);
     std::string doubt;
-    visit_values(file.substr(head), begin - std::min(begin, head), revision,
-                 [&](std::string_view text, std::size_t at, std::uint32_t number) {
-                     if (!doubt.empty()) return;
-                     const auto value = read_raw_value(text, at);
-                     if (value && value->repeats_key) doubt = doubt_about(number);
-                 });
+    visit_values(
+        file, begin - std::min(begin, head), revision,
+        [&](std::string_view text, std::size_t at, std::uint32_t number) {
+            if (!doubt.empty()) return;
+            const auto value = read_raw_value(text, at);
+            if (value && value->repeats_key && !holds_only_places(file, revision, number, *value))
+                doubt = doubt_about(number);
+        });
     return doubt;
 }
 
