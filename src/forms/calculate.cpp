@@ -11,6 +11,7 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
+#include "shown_value.h"
 #include "value_format.h"
 
 namespace orvan::forms {
@@ -19,10 +20,6 @@ namespace {
 
 // Over all sums of a form. A small file can name the same fields in thousands of sums.
 constexpr int most_operands = 1'000'000;
-
-std::string value_text(QPDFObjectHandle field) {
-    return pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(field, "/V")).value_or("");
-}
 
 // Each field once, whatever the file says.
 std::vector<QPDFObjectHandle> calculation_order(const pdfobj::Document& document) {

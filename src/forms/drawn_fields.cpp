@@ -65,15 +65,11 @@ bool may_differ(QPDFObjectHandle widget, bool is_empty) {
     return format && (is_empty || std::holds_alternative<Unrecognised>(*format));
 }
 
-std::string value_of(const pdfobj::Glance& widget) {
-    return pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(widget, "/V")).value_or("");
-}
-
 // Of a text field or combo box that somebody has drawn. True where nobody can tell what it has to
 // show. With `is_believed` the value counts where the drawing says something else.
 bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
                  pdfobj::FontTable& fonts) {
-    const std::string value = value_of(widget);
+    const std::string value = value_text(widget);
     QPDFObjectHandle look = pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N");
     if (!look.isStream()) return value.empty();
     constexpr std::size_t most_bytes = 1 << 20;  // of a text that somebody could have typed
@@ -123,7 +119,7 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
         if (kind == FormFieldKind::Signature || kind == FormFieldKind::Unknown) return false;
         const bool has_text = kind == FormFieldKind::Text || kind == FormFieldKind::ComboBox;
         if (!has_appearance(widget)) {
-            return !has_text || !value_of(widget).empty() || read_mk_colour(widget, "/BG") ||
+            return !has_text || !value_text(widget).empty() || read_mk_colour(widget, "/BG") ||
                    read_mk_colour(widget, "/BC");
         }
         if (has_text) return !shows_value(widget.object(), kind, is_believed, fonts);

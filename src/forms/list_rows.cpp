@@ -50,6 +50,14 @@ std::optional<DrawnLines> read_lines(const pdfobj::Glance& widget, const WidgetF
     return lines;
 }
 
+// Whether people see what is chosen, if anything is.
+bool shows_choice(const std::vector<std::uint32_t>& selected, std::size_t first,
+                  std::size_t count) {
+    return selected.empty() || std::ranges::any_of(selected, [&](std::size_t index) {
+               return index >= first && index < first + count;
+           });
+}
+
 }  // namespace
 
 std::optional<ListRows> read_drawn_rows(const pdfobj::Glance& widget, const WidgetFrame& frame,
@@ -63,11 +71,7 @@ std::optional<ListRows> read_drawn_rows(const pdfobj::Glance& widget, const Widg
         });
     if (found.empty()) return std::nullopt;
     const auto first = static_cast<std::size_t>(found.begin() - options.begin());
-    const bool is_answered =
-        selected.empty() || std::ranges::any_of(selected, [&](std::size_t index) {
-            return index >= first && index < first + lines->size();
-        });
-    if (!is_answered) return std::nullopt;
+    if (!shows_choice(selected, first, lines->size())) return std::nullopt;
     const auto& [middle, line] = *lines->begin();
     const double height = lines->size() > 1 ? (lines->rbegin()->first - middle) /
                                                   static_cast<double>(lines->size() - 1)
@@ -87,17 +91,15 @@ ListRows new_rows(const pdfobj::Glance& widget, const WidgetFrame& frame, double
                                        .height = std::min(size * row_height, area),
                                        .top = frame.border};
     const double room = frame.height - frame.border - rows.top;
-    const auto whole = static_cast<std::size_t>(std::max(room / rows.height + 0.1, 1.0));
+    const double fitting = rows.height > 0 ? room / rows.height + 0.1 : 1;
+    const auto whole =
+        static_cast<std::size_t>(std::clamp(fitting, 1.0, static_cast<double>(options.size()) + 1));
     const std::size_t last = options.size() - std::min(options.size(), whole);
-    const auto is_seen = [&](std::size_t first) {
-        return selected.empty() || std::ranges::any_of(selected, [&](std::size_t index) {
-                   return index >= first && index < first + whole;
-               });
-    };
     const auto stated = read_integer_attribute(widget, "/TI").value_or(0);
     rows.first = static_cast<std::size_t>(std::clamp<std::int64_t>(stated, 0, last));
     // Programs that choose another option often leave the list where it was.
-    if (!is_seen(rows.first)) rows.first = std::min<std::size_t>(selected.front(), last);
+    if (!shows_choice(selected, rows.first, whole))
+        rows.first = std::min<std::size_t>(selected.front(), last);
     return rows;
 }
 

@@ -61,6 +61,10 @@ bool states_length(const FieldBehaviour& format) {
 
 }  // namespace
 
+std::string value_text(const pdfobj::Glance& field) {
+    return pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(field, "/V")).value_or("");
+}
+
 std::u32string letters_in(std::string_view text) {
     std::u32string letters = code_points(text);
     std::erase_if(letters, [](char32_t letter) {
@@ -71,8 +75,7 @@ std::u32string letters_in(std::string_view text) {
 }
 
 ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind) {
-    const std::string value =
-        pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(widget, "/V")).value_or("");
+    const std::string value = value_text(widget);
     const std::int64_t flags =
         kind == FormFieldKind::Text ? read_field_flags(widget).value_or(0) : 0;
     const std::size_t limit = kind == FormFieldKind::Text ? read_length_limit(widget) : 0;

@@ -20,6 +20,9 @@ struct ShownValue {
     std::size_t letters = 0;
 };
 
+// As the file has it; empty where it has none.
+std::string value_text(const pdfobj::Glance& field);
+
 // To compare a value with its drawing. Lines may be broken anywhere, letters spread over cells, and
 // Hebrew drawn from its end.
 std::u32string letters_in(std::string_view text);

@@ -84,20 +84,19 @@ void draw_words(DrawnWords& drawn, const pdfobj::Document& objects, const pdfobj
 }
 
 void write_letters(JsonWriter& json, const DrawnWords& drawn) {
-    json.key("quarterTurns").value(drawn.quarter_turns);
-    json.key("border").value(drawn.border);
-    json.key("left").value(drawn.left);
-    json.key("baseline").value(drawn.baseline);
-    json.key("width").value(drawn.width);
-    json.key("size").value(drawn.size);
-    json.key("lineHeight").value(drawn.line_height);
-    json.key("isBroken").value(drawn.is_broken);
-    json.key("isBold").value(pdf::is_bold_font_name(drawn.font));
-    json.key("isItalic").value(pdf::is_italic_font_name(drawn.font));
-    json.key("typeface")
-        .value(pdf::is_typewriter_font_name(drawn.font) ? "mono"
-               : pdf::is_serif_font_name(drawn.font)    ? "serif"
-                                                        : "sans");
+    json.members({{"quarterTurns", drawn.quarter_turns},
+                  {"border", drawn.border},
+                  {"left", drawn.left},
+                  {"baseline", drawn.baseline},
+                  {"width", drawn.width},
+                  {"size", drawn.size},
+                  {"lineHeight", drawn.line_height},
+                  {"isBroken", drawn.is_broken},
+                  {"isBold", pdf::is_bold_font_name(drawn.font)},
+                  {"isItalic", pdf::is_italic_font_name(drawn.font)},
+                  {"typeface", pdf::is_typewriter_font_name(drawn.font) ? "mono"
+                               : pdf::is_serif_font_name(drawn.font)    ? "serif"
+                                                                        : "sans"}});
 }
 
 // The whole pixels that lie under it, so that the picture fits into that of the page.
@@ -124,7 +123,7 @@ void write_picture(JsonWriter& json, pdf::PdfiumDocument document, std::size_t p
 
 std::string typed_field(pdf::Engine& engine, const std::string& document_id,
                         const TypedWords& typed) {
-    const Bytes answer = engine.request_apart(
+    return engine.request_apart(
         pdf::RequestKind::RenderPage, document_id, drawing_failure,
         [](pdf::EngineDocument& document, std::size_t page, std::size_t annot_index,
            std::string words, float scale) {
@@ -140,10 +139,9 @@ std::string typed_field(pdf::Engine& engine, const std::string& document_id,
             write_picture(json, document.load(drawn.contents), page, scale, drawn.place);
             write_letters(json, drawn);
             json.end_object();
-            return to_bytes(json.text());
+            return json.text();
         },
         typed.page, typed.annot_index, typed.words, typed.scale);
-    return std::string(as_text(answer));
 }
 
 }  // namespace orvan::forms

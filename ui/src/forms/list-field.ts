@@ -74,7 +74,7 @@ export class ListControl {
     // The last rows begin at the top, too: the picture cuts none there.
     const room = element.clientHeight / this.#rowHeight;
     element.style.paddingBottom = `${(room - Math.floor(room + 0.1)) * this.#rowHeight}px`;
-    element.scrollTop = begin * this.#rowHeight;
+    element.scrollTop = Math.round(begin * this.#rowHeight);
   }
 
   /** In pixels. */
@@ -87,7 +87,7 @@ export class ListControl {
     const { filling, key } = this.box;
     const { element, chosen } = this.#list!;
     const first = Math.ceil(element.scrollTop / this.#rowHeight - 0.1);
-    element.scrollTop = first * this.#rowHeight;
+    element.scrollTop = Math.round(first * this.#rowHeight);
     filling.type(key, { kind: 'selection', indices: chosen, first });
     this.#ground.setAttribute('aria-activedescendant', this.#list!.activeId);
   }
