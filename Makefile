@@ -1,6 +1,7 @@
 # make            build everything into build/
 # make run        install what is missing, build, start the program (FILE=a.pdf opens a file)
-# make test       install what is missing, build, run the tests (ONLY="base pdfobj": of these folders)
+# make test       install what is missing, build, run the tests
+# make test ONLY="base e2e.text_test"   those of a folder in tests, one of the window, or "ui"
 # make test SANITIZE=1        the same with a build that ends at every misuse of memory
 # make package    build/orvanpdf.deb, for apt to install
 # make bench      speed, side by side with other programs (FILE=a.pdf: on that file)
@@ -14,6 +15,7 @@
 # make check-repairs DIR=...  damage every PDF of a folder and see whether the saved copy is sound
 # make fuzz DIR=... SECONDS=...   try files without end, then damage the PDFs of a folder at
 #                                 random, and see what breaks
+# make format     lay out all C++ files
 
 .PHONY: all setup configure build program run test package bench check-corpus check-forms check-redaction check-sanitising check-edits check-splitting check-repairs fuzz format
 
@@ -37,7 +39,7 @@ configure: setup
 		{ cat $(folder)/configure.log; exit 1; }
 
 build: configure
-	@cmake --build $(folder) $(if $(ONLY),--target $(ONLY:%=%_test))
+	@cmake --build $(folder) $(if $(ONLY),--target $(foreach name,$(ONLY),$(firstword $(subst ., ,$(name)))_test))
 
 # Without tests and tools: whoever starts the program waits for what it needs. What only running
 # needs is installed meanwhile.
@@ -52,7 +54,7 @@ run: program
 
 test: build
 	@ctest --test-dir $(folder) --output-on-failure --timeout 900 --parallel $$(nproc) \
-		$(if $(ONLY),--tests-regex "^($$(echo $(ONLY) | tr ' ' '|'))[.]")
+		$(if $(ONLY),--tests-regex "^($$(echo $(ONLY) | tr ' ' '|'))([.]|$$)")
 
 package: program
 	@tools/package.sh
@@ -89,4 +91,5 @@ fuzz: build
 	@tools/fuzz.py "$(DIR)" --seconds "$(or $(SECONDS),600)" --jobs "$(or $(JOBS),$$(nproc))"
 
 format:
+	@tools/setup.sh format
 	@git ls-files '*.cpp' '*.h' | xargs clang-format -i

@@ -13,6 +13,7 @@ shift
 root=/var/tmp/orvanpdf-on-$release
 
 if [ ! -d "$root/checkout" ]; then
+    command -v debootstrap > /dev/null || apt-get install -y -qq debootstrap > /dev/null
     # shellcheck disable=SC2016  # apt fills it in
     mirror=$(apt-get indextargets --format '$(REPO_URI)' 'Label: Debian' | head -n 1)
     debootstrap --variant=minbase --include=ca-certificates,git,make "$release" "$root" "$mirror"

@@ -5,6 +5,7 @@
 #     setup.sh           what building and running need
 #     setup.sh building  only what building needs
 #     setup.sh tests     all, with what the tests need
+#     setup.sh format    only what lays out the C++ files
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
@@ -31,7 +32,8 @@ test_packages=(
     xvfb xauth xdotool xclip webkit2gtk-driver dbus at-spi2-core
 )
 purpose=${1-running}
-[ "$purpose" = building ] || packages+=("${running_packages[@]}")
+[ "$purpose" != format ] || packages=(clang-format)
+[[ $purpose = building || $purpose = format ]] || packages+=("${running_packages[@]}")
 [ "$purpose" != tests ] || packages+=("${test_packages[@]}")
 
 missing=()
@@ -53,6 +55,11 @@ install_debian() {
     "${as_root[@]}" apt-get update -qq
     "${as_root[@]}" apt-get install -y -qq --no-install-recommends "$@" > /dev/null
 }
+
+if [ "$purpose" = format ]; then
+    install_debian "${missing[@]}"
+    exit
+fi
 
 # npm checks each package against the digest in its lock file.
 install_npm() {
