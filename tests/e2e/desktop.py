@@ -12,7 +12,7 @@ import time
 from pathlib import Path
 
 from close_request import request_close
-from webdriver import Page, wait_for
+from webdriver import PATIENCE_SECONDS, Page, wait_for
 
 BUILD = Path(os.environ["ORVAN_BUILD"])
 PROGRAM = str(BUILD / "orvanpdf-e2e")
@@ -156,7 +156,7 @@ class Desktop:
 
     def capture_screen(self, output):
         return subprocess.run([BUILD / "screencapture", "-i", output], env=self.environment,
-                              timeout=30)
+                              timeout=PATIENCE_SECONDS)
 
     def wait_for_window(self, title):
         """Its number; a window gets the title of its document a moment after showing it."""
@@ -189,10 +189,10 @@ class Desktop:
         self._control("windowsize", self.wait_for_window(title), str(width), str(height))
 
     def _control(self, *arguments):
-        return subprocess.run(["xdotool", *arguments], env=self.environment, check=True, timeout=30,
-                              stdout=subprocess.PIPE, text=True).stdout
+        return subprocess.run(["xdotool", *arguments], env=self.environment, check=True,
+                              timeout=PATIENCE_SECONDS, stdout=subprocess.PIPE, text=True).stdout
 
     def run(self, *arguments, cwd=None):
         """Starts the program a further time, to its end."""
-        return subprocess.run([PROGRAM, *arguments], env=self.environment, cwd=cwd, timeout=30,
-                              capture_output=True, text=True)
+        return subprocess.run([PROGRAM, *arguments], env=self.environment, cwd=cwd,
+                              timeout=PATIENCE_SECONDS, capture_output=True, text=True)
