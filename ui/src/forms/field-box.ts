@@ -36,13 +36,13 @@ export class FieldBox {
     this.element.className = 'form-field';
     this.element.append(control);
     control.addEventListener('focus', () => {
-      this.#showPicture();
+      this.showPicture();
       clearSelection();
       this.#showMessage();
     });
     control.addEventListener('blur', () => {
       // By then it covers the page if it has to.
-      queueMicrotask(() => this.#showPicture());
+      queueMicrotask(() => this.showPicture());
       this.#showMessage();
     });
     control.addEventListener('pointerenter', () => this.#refusal !== undefined && this.#showMessage());
@@ -98,8 +98,9 @@ export class FieldBox {
   }
 
   /** One that can't be filled in never has its own: what was signed is the page's, whatever value stands behind it. */
-  #showPicture() {
-    const isNeeded = this.isInUse || this.element.classList.contains('covers');
+  showPicture() {
+    const { classList } = this.element;
+    const isNeeded = classList.contains('covers') || (this.isInUse && !classList.contains('is-drawn'));
     if (this.picture) this.picture.hidden = this.isFixed || !isNeeded;
   }
 
@@ -140,13 +141,13 @@ export class FieldBox {
     let isLast = true;
     this.#stopCovering = () => (isLast = false);
     element.classList.add('covers');
-    this.#showPicture();
+    this.showPicture();
     await work;
     if (!isLast) return;
     const stop = effect(() => {
       const isDrawn = view.drawn.value === view.page.value.look && !filling.typed(this.key);
       element.classList.toggle('covers', !isDrawn);
-      this.#showPicture();
+      this.showPicture();
       if (!isDrawn) return;
       uncovered?.();
       queueMicrotask(() => stop());

@@ -6,11 +6,18 @@ import type { Filling } from './filling';
 import { OptionList } from './option-list';
 import { handleProgramKeys } from './program-keys';
 
-/** A list in the page. Its options are there while it is in use; otherwise the picture shows them. */
+/** In milliseconds: arrows that follow each other so closely lead to one choice. */
+const choosingPause = 400;
+
+/**
+ * A list in the page. The page's picture shows its options; while they are scrolled or chosen, the control
+ * does.
+ */
 export class ListControl {
   readonly box;
   #ground = document.createElement('div');
   #list?: OptionList;
+  #pause?: ReturnType<typeof setTimeout>;
 
   constructor(view: PageView, filling: Filling, placed: PlacedField) {
     const ground = this.#ground;
@@ -22,7 +29,7 @@ export class ListControl {
     ground.addEventListener('focus', () => this.#open());
     ground.addEventListener('pointerdown', (event) => this.#pressed(event), { capture: true });
     ground.addEventListener('keydown', (event) => this.#typed(event));
-    ground.addEventListener('blur', () => this.#left());
+    ground.addEventListener('blur', () => this.#takeOver());
   }
 
   focus() {
@@ -57,7 +64,7 @@ export class ListControl {
     const list = new OptionList(
       (field.options ?? []).map(({ label }) => label),
       field.multiSelect,
-      () => this.#changed(),
+      (isPressed) => this.#changed(isPressed),
     );
     this.#list = list;
     list.element.role = 'presentation';
@@ -75,6 +82,16 @@ export class ListControl {
     const room = element.clientHeight / this.#rowHeight;
     element.style.paddingBottom = `${(room - Math.floor(room + 0.1)) * this.#rowHeight}px`;
     element.scrollTop = Math.round(begin * this.#rowHeight);
+    element.addEventListener('scroll', () => this.#showOptions());
+    this.#showOptions();
+  }
+
+  #showOptions() {
+    const { element, filling, key, placed } = this.box;
+    const scrolled = this.#list!.element.scrollTop / this.#rowHeight - placed.field.rows!.first;
+    const isOther = element.classList.contains('covers') || filling.typed(key) !== undefined;
+    element.classList.toggle('is-drawn', !isOther && Math.abs(scrolled) < 0.1);
+    this.box.showPicture();
   }
 
   /** In pixels. */
@@ -83,19 +100,23 @@ export class ListControl {
     return (placed.field.rows!.height * view.element.offsetWidth) / placed.page.width;
   }
 
-  #changed() {
+  #changed(isPressed: boolean) {
     const { filling, key } = this.box;
     const { element, chosen } = this.#list!;
     const first = Math.ceil(element.scrollTop / this.#rowHeight - 0.1);
     element.scrollTop = Math.round(first * this.#rowHeight);
     filling.type(key, { kind: 'selection', indices: chosen, first });
     this.#ground.setAttribute('aria-activedescendant', this.#list!.activeId);
+    this.#showOptions();
+    clearTimeout(this.#pause);
+    if (isPressed) this.#takeOver();
+    else this.#pause = setTimeout(() => this.#takeOver(), choosingPause);
   }
 
   #typed(event: KeyboardEvent) {
     const { filling, key, placed } = this.box;
     if (handleProgramKeys(this.box, event) || !this.#list) return;
-    if (event.key === 'Enter') void filling.leave(key);
+    if (event.key === 'Enter') this.#takeOver();
     else if (event.key === 'Escape' && filling.typed(key)) {
       filling.giveUp(key);
       this.#list.chosen = placed.field.selected ?? [];
@@ -103,11 +124,13 @@ export class ListControl {
     event.preventDefault();
   }
 
-  #left() {
+  #takeOver() {
+    clearTimeout(this.#pause);
     const { box } = this;
     const list = this.#list;
     void box.coverUntil(box.filling.leave(box.key), () => {
-      if (box.isInUse || list !== this.#list) return;
+      if (!list || list !== this.#list) return;
+      if (box.isInUse) return this.#showOptions();
       this.#ground.replaceChildren();
       this.#list = undefined;
     });
