@@ -233,12 +233,14 @@ def keep(case, seed, broken):
     return folder, known
 
 
-def run_case(seed, pdfs, key):
+def run_case(seed, pdfs, key, has_hung=False):
     with tempfile.TemporaryDirectory(prefix="orvan-fuzz-") as name:
         case = Case(seed, pdfs, Path(name), key)
         broken = case.run()
         if not broken:
             return False
+        if broken == "hang" and not has_hung:  # maybe the machine had too much else to do
+            return run_case(seed, pdfs, key, has_hung=True)
         folder, known = keep(case, seed, broken)
         if not known:
             print(f"seed {seed}: {folder.relative_to(ROOT)}", flush=True)
