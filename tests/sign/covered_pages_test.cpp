@@ -557,6 +557,35 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
     }
 }
 
+TEST_F(CoveredPages, WordsAreReadWhicheverWayThePageIsTurned) {
+    for (const int degrees : {90, 180, 270}) {
+        SCOPED_TRACE(degrees);
+        morvel::SignedFile file(folder.path());
+        file.update(
+            {{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/Rotate " + std::to_string(degrees) + ">>"},
+              {4, stream_object("BT /F1 12 Tf 210 405 Td (Total:) Tj ET")}}});
+        const Look amount = drawing("300 400 400 435", "BT /F1 12 Tf 20 5 Td (900 000) Tj ET");
+        const auto first = judge(file.sign().show(amount).sign("second"));
+        ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
+        EXPECT_EQ(told(first.later_additions[0]), "900 000 beside Total:");
+    }
+}
+
+// Fonts can call their letters whatever they like.
+TEST_F(CoveredPages, OnlyWhatIsSeenIsRead) {
+    const std::string lie = stream_object(
+        "begincmap 1 begincodespacerange <00><FF> endcodespacerange "
+        "2 beginbfrange <30><39><0041> <41><7A><200B> endbfrange endcmap");
+    morvel::SignedFile file(folder.path());
+    file.update({{{4, stream_object("BT /F1 12 Tf 210 405 Td (Total) Tj ET")},
+                  {5, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 60 0 R>>"},
+                  {60, lie}}});
+    const Look amount = drawing("300 400 400 435", "BT /F1 12 Tf 20 5 Td (900 000) Tj ET");
+    const auto first = judge(file.sign().show(amount).sign("second"));
+    ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
+    EXPECT_EQ(told(first.later_additions[0]), "…");
+}
+
 // Ink that is no text can be an amount in a scan.
 TEST_F(CoveredPages, OnlyWordsMayBeTouched) {
     struct Case {
