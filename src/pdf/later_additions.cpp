@@ -21,7 +21,7 @@ using morvel::PrintedLetter;
 using morvel::PrintedLine;
 using morvel::unread;
 
-// Where a picture differs from all of these, which are as large. Null stands for paper.
+// Where a picture differs from all of these. Null stands for paper, which lies around them, too.
 class Differences {
   public:
     Differences(const Image& picture, std::vector<const Image*> others)
@@ -46,16 +46,22 @@ class Differences {
 
   private:
     bool is_at(int x, int y) const {
-        const auto pixel =
-            3 * (static_cast<std::size_t>(y) * picture_.width + static_cast<std::size_t>(x));
-        const auto differs = [&](const Image* other) {
-            for (std::size_t i = pixel; i < pixel + 3; ++i) {
-                const int its = other && i < other->pixels.size() ? other->pixels[i] : 255;
-                if (std::abs(picture_.pixels[i] - its) > invisible_step) return true;
+        return std::ranges::all_of(others_, [&](const Image* other) {
+            for (int colour = 0; colour < 3; ++colour) {
+                const int its = other ? value_at(*other, x, y, colour) : 255;
+                if (std::abs(value_at(picture_, x, y, colour) - its) > invisible_step) return true;
             }
             return false;
-        };
-        return std::ranges::all_of(others_, differs);
+        });
+    }
+
+    // Programs round the size of a page when they sign it.
+    static int value_at(const Image& picture, int x, int y, int colour) {
+        if (std::cmp_greater_equal(x, picture.width) || std::cmp_greater_equal(y, picture.height))
+            return 255;
+        const auto pixel =
+            static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x);
+        return picture.pixels[pixel * 3 + static_cast<std::size_t>(colour)];
     }
 
     const Image& picture_;

@@ -60,14 +60,14 @@ export function addedBy(unaware: SignatureReport, reports: readonly SignatureRep
 }
 
 /** What this signer has not seen, as people read it on the page: what nobody foresaw first. */
-export function additionsAfter(report: SignatureReport) {
+export function additionsAfter(report: SignatureReport, longest = 70) {
   const weight = ({ isOnLines, hasPlace }: LaterAddition) => (isOnLines ? 0 : hasPlace ? 2 : 1);
   return [...report.laterAdditions]
     .sort((a, b) => weight(a) - weight(b))
     .map(({ kind, fieldName, page, words, lines, isOnLines }) => {
       if (page === null) return text().unseen[kind](quoted(fieldName));
-      const shown = words === '…' ? text().drawing : words ? quoted(words, 70) : text().gap;
-      return text().standing(shown, lines.length > 0 ? quoted(lines.join(' … '), 70) : '', isOnLines);
+      const shown = words === '…' ? text().drawing : words ? quoted(words, longest) : text().gap;
+      return text().standing(shown, lines.length > 0 ? quoted(lines.join(' … '), longest) : '', isOnLines);
     });
 }
 
