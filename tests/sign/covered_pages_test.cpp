@@ -785,7 +785,7 @@ TEST_F(CoveredPages, MarksOnWordsAreToldWithThem) {
              Case{"a line that is cut off", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
                   "1 0 0 RG 40 0 8 35 re W n 0 14 m 100 14 l S", morvel::Harm::Added},
              Case{"a line like paper", "/StrikeOut/C[1 1 1]/AP<</N 51 0 R>>",
-                  "1 G 0 14 m 100 14 l S", morvel::Harm::Added},
+                  "1 G 0 14 m 100 14 l S", morvel::Harm::Added, " on Pay 100"},
              Case{"a light digit", "/Highlight/C[1 1 0]/AP<</N 51 0 R>>",
                   "/H gs 1 0.8 0 rg BT /F1 24 Tf 88 10 Td (0) Tj ET", morvel::Harm::Added,
                   "… on Pay 100"},
