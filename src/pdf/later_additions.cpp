@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 #include <optional>
@@ -21,13 +22,17 @@ using morvel::PrintedLetter;
 using morvel::PrintedLine;
 using morvel::unread;
 
-// Where a picture differs from all of these, which are as large. Null stands for paper.
+// Differences of which people are sure, and that nobody overlooks, of 255.
+constexpr int faint_step = 24, strong_step = 64;
+
+// Where a picture differs from all of these. Null stands for paper, which lies around them, too.
 class Differences {
   public:
-    Differences(const Image& picture, std::vector<const Image*> others)
-        : picture_(picture), others_(std::move(others)) {}
+    Differences(const Image& picture, std::vector<const Image*> others, int least = invisible_step)
+        : picture_(picture), others_(std::move(others)), least_(least) {}
 
     bool are_in(const PixelBox& place) const { return extent_in(place, true).has_value(); }
+    bool are_at(int x, int y) const { return are_in({x, y, x, y}); }
 
     // Around all of them there.
     std::optional<PixelBox> extent_in(const PixelBox& place, bool only_first = false) const {
@@ -46,25 +51,36 @@ class Differences {
 
   private:
     bool is_at(int x, int y) const {
-        const auto pixel =
-            3 * (static_cast<std::size_t>(y) * picture_.width + static_cast<std::size_t>(x));
-        const auto differs = [&](const Image* other) {
-            for (std::size_t i = pixel; i < pixel + 3; ++i) {
-                const int its = other && i < other->pixels.size() ? other->pixels[i] : 255;
-                if (std::abs(picture_.pixels[i] - its) > invisible_step) return true;
+        return std::ranges::all_of(others_, [&](const Image* other) {
+            for (int colour = 0; colour < 3; ++colour) {
+                const int its = other ? value_at(*other, x, y, colour) : 255;
+                if (std::abs(value_at(picture_, x, y, colour) - its) > least_) return true;
             }
             return false;
-        };
-        return std::ranges::all_of(others_, differs);
+        });
+    }
+
+    // Programs round the size of a page when they sign it.
+    static int value_at(const Image& picture, int x, int y, int colour) {
+        if (std::cmp_greater_equal(x, picture.width) || std::cmp_greater_equal(y, picture.height))
+            return 255;
+        const auto pixel =
+            static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x);
+        return picture.pixels[pixel * 3 + static_cast<std::size_t>(colour)];
     }
 
     const Image& picture_;
     std::vector<const Image*> others_;
+    int least_;
 };
 
 // Points and lines are made to write on.
 bool is_in_word(const PrintedLetter& letter) {
     return u_isalnum(static_cast<UChar32>(letter.code)) != 0;
+}
+
+PixelBox widened(const PixelBox& box, int pixels) {
+    return {box.left - pixels, box.top - pixels, box.right + pixels, box.bottom + pixels};
 }
 
 PixelBox transposed(const PixelBox& box) {
@@ -78,7 +94,6 @@ LaterWords::LaterWords(PdfiumDocument& before, PdfiumDocument& after, std::size_
       frame_(displayed_frame(before.load_page(page))),
       scale_(reading_scale(frame_)),
       before_(before, page, scale_) {
-    print_fields(after, page);
     after_ = draw(after, page, scale_);
     for (const PrintedLine& letters : before_.lines) {
         std::string text = read_as_seen(letters, before_.picture);
@@ -88,10 +103,13 @@ LaterWords::LaterWords(PdfiumDocument& before, PdfiumDocument& after, std::size_
 
 std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) const {
     PdfiumDocument document = PdfiumDocument::load(marked.file);
-    const SeenPage looks(document, MarkedPage::looks, scale_);
+    const SeenPage looks(document, MarkedPage::looks, scale_),
+        former(document, MarkedPage::former_looks, scale_);
     const Image all_marks = draw(document, MarkedPage::marks, scale_);
+    Image unexplained = after_;
     const Differences marks(all_marks, {nullptr}), changes(after_, {&before_.picture}),
-        drawings(looks.drawings, {nullptr, &before_.drawings}), places(before_.drawings, {nullptr});
+        drawn(looks.picture, {nullptr}), more(unexplained, {&before_.picture}, faint_step),
+        places(before_.drawings, {nullptr});
     std::vector<LaterAddition> additions;
     for (const LaterPlace& place : marked.places) {
         const PixelBox box = place_of(place.rect, frame_, scale_);
@@ -100,17 +118,31 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) const {
             continue;
         LaterAddition& addition = additions.emplace_back(place.addition);
         addition.page = page_;
-        addition.words = looks.words_in(box);
-        const bool only_takes = addition.words.empty() && is_changed && !is_marked;
-        if ((drawings.are_in(box) || (addition.words.empty() && !only_takes)) &&
+        const auto explain = [&](std::span<const PrintedLetter> letters) {
+            for (const PrintedLetter& letter : letters)
+                copy_place(before_.picture, widened(letter.box, 2), unexplained);
+        };
+        const std::vector<PrintedLine> written = looks.lines_in(box);
+        for (const PrintedLine& line : written) {
+            const std::string words = read_as_seen(line, after_);
+            if (words.find(unread) == std::string::npos) explain(line);
+            if (!words.empty()) addition.words += (addition.words.empty() ? "" : " ") + words;
+        }
+        if (place.filled.is_silent) {
+            for (const PrintedLine& line : former.lines_in(box))
+                explain(line);
+        }
+        const bool only_takes = addition.words.empty() && is_changed && !drawn.are_in(box);
+        if ((more.are_in(box) || (addition.words.empty() && !only_takes)) && !only_takes &&
             !addition.words.ends_with(unread))
             addition.words += unread;
+        addition.alters_print = alters_print(place, box, !written.empty(), former);
 
-        // Some looks are drawn by other viewers only, which may put them anywhere in their place.
-        const Differences& news = is_changed ? changes : marks;
+        // Other viewers may put it elsewhere in its place.
         const auto lies_under_it = [&](const PrintedLetter& letter) {
+            const PixelBox within = letter.box.intersected(box);
             return is_in_word(letter) &&
-                   (is_changed || is_marked ? news.are_in(letter.box.intersected(box))
+                   (is_changed || is_marked ? changes.are_in(within) || marks.are_in(within)
                                             : box.holds_middle_of(letter.box));
         };
         for (const Line& line : lines_) {
@@ -119,10 +151,83 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) const {
         }
         addition.is_on_lines = !addition.lines.empty();
         if (addition.is_on_lines) continue;
-        addition.lines = lines_beside(news.extent_in(box).value_or(box));
+        addition.lines = lines_beside((is_changed ? changes : marks).extent_in(box).value_or(box));
         addition.has_place = places.are_in(box);
     }
     return additions;
+}
+
+// Pens cross names and markers lie on words, but nobody may take print away, put a value on it or
+// write into a number. What a field showed may go where it only asked for an answer.
+bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool has_letters,
+                              const SeenPage& former) const {
+    const bool is_value = place.addition.kind == LaterAddition::Kind::Field;
+    const bool writes =
+        is_value || (place.addition.kind == LaterAddition::Kind::Comment && has_letters);
+    const bool is_answer = place.filled.is_open || place.is_list;
+    const Differences changes(after_, {&before_.picture}, strong_step),
+        letter_ink(before_.picture, {&before_.drawings}, strong_step),
+        own_ink(former.picture, {nullptr}, strong_step);
+    // How much of the ink differs now, of 1.
+    const auto changed_part = [&](const PixelBox& within, const Differences& ink) {
+        int all = 0, changed = 0;
+        for (int y = within.top; y <= within.bottom; ++y) {
+            for (int x = within.left; x <= within.right; ++x) {
+                if (!ink.are_at(x, y)) continue;
+                ++all, changed += changes.are_at(x, y);
+            }
+        }
+        return std::pair(changed, all);
+    };
+    const std::vector<PrintedLine> prompt =
+        place.filled.is_silent ? former.lines_in(box) : std::vector<PrintedLine>();
+    const auto is_of_field = [&](const PixelBox& letter) {
+        return std::ranges::any_of(prompt, [&](const PrintedLine& line) {
+            return std::ranges::any_of(line, [&](const PrintedLetter& own) {
+                return widened(own.box, 1).holds_middle_of(letter);
+            });
+        });
+    };
+    const auto is_digit = [](const PrintedLetter& letter) {
+        return U'0' <= letter.code && letter.code <= U'9';
+    };
+    for (const PrintedLine& line : before_.lines) {
+        for (std::size_t i = 0; i < line.size() && !is_answer; ++i) {
+            const PrintedLetter& letter = line[i];
+            if (!is_in_word(letter) || !box.intersects(letter.box) || is_of_field(letter.box))
+                continue;
+            const auto [changed, all] = changed_part(letter.box.intersected(box), letter_ink);
+            if (2 * changed > all) return true;
+            const int edge_x = letter.box.width() / 4, edge_y = letter.box.height() / 4;
+            PixelBox inside{letter.box.left + edge_x, letter.box.top + edge_y,
+                            letter.box.right - edge_x, letter.box.bottom - edge_y};
+            const bool goes_on = is_digit(letter) && i + 1 < line.size() && is_digit(line[i + 1]) &&
+                                 !line[i + 1].begins_word && letter.quarter_turns == 0;
+            if (goes_on) inside.right = line[i + 1].box.left, inside.bottom = letter.box.bottom;
+            if ((is_value || (writes && is_digit(letter))) &&
+                changes.are_in(inside.intersected(box)))
+                return true;
+        }
+    }
+    if (!place.former || is_answer || place.filled.is_silent) return false;
+    // Without its frame, or what there is of it.
+    const int edge = static_cast<int>(std::lround(3 * scale_));
+    PixelBox inside = box;
+    const auto is_line = [&](const PixelBox& side) {
+        const int right = side.width() / 4, down = side.height() / 4;
+        const bool is_level = side.width() > side.height();
+        return std::ranges::all_of(std::array{1, 2, 3}, [&](int part) {
+            const int x = side.left + part * right, y = side.top + part * down;
+            return own_ink.are_in(is_level ? PixelBox{x, side.top, x, side.bottom}
+                                           : PixelBox{side.left, y, side.right, y});
+        });
+    };
+    const auto [left, top, right, bottom] = box;
+    if (is_line({left, top, left + edge, bottom})) inside.left += edge;
+    if (is_line({right - edge, top, right, bottom})) inside.right -= edge;
+    if (is_line({left, top, right, top + edge})) inside.top += edge;
+    if (is_line({left, bottom - edge, right, bottom})) inside.bottom -= edge;
+    return changed_part(inside, own_ink).first > 2;
 }
 
 std::vector<std::string> LaterWords::lines_beside(const PixelBox& place) const {

@@ -22,6 +22,9 @@ class LaterWords {
         std::string text;  // as people read it
     };
 
+    bool alters_print(const LaterPlace& place, const morvel::PixelBox& box, bool has_letters,
+                      const SeenPage& former) const;
+
     // That the next words before and behind this place stand in, or else those above it.
     std::vector<std::string> lines_beside(const morvel::PixelBox& place) const;
 

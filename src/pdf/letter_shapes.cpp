@@ -156,15 +156,16 @@ std::optional<LetterShape> seen_shape(const Image& picture, const PrintedLetter&
 }  // namespace
 
 std::string read_as_seen(std::span<const PrintedLetter> letters, const Image& picture) {
-    constexpr float doubtful = 0.1F;
+    constexpr float doubtful = 0.1F, doubtful_digit = 0.06F;
     // Without slim letters, which differ from face to face.
     constexpr std::u32string_view others =
         U"023456789ABCDEFGHKLMNOPQRSTUVWXYZabcdefghkmnopqrstuvwxyz";
     static KnownLetters known;
     const auto looks_like = [&](const LetterShape& shape, char32_t letter) {
         const float own = known.difference_from(shape, letter);
+        const float most = U'0' <= letter && letter <= U'9' ? doubtful_digit : doubtful;
         return std::ranges::all_of(others, [&](char32_t other) {
-            return own <= known.difference_from(shape, other) + doubtful;
+            return own <= known.difference_from(shape, other) + most;
         });
     };
     std::string text;
@@ -176,7 +177,9 @@ std::string read_as_seen(std::span<const PrintedLetter> letters, const Image& pi
         for (; word != end; ++word) {
             const auto shape = seen_shape(picture, *word);
             is_seen |= shape.has_value();
-            is_read = is_read && shape && looks_like(*shape, word->code);
+            // A 6 that stands on its head is a 9.
+            is_read =
+                is_read && shape && word->quarter_turns != 2 && looks_like(*shape, word->code);
             append_utf8(read, word->code);
         }
         if (!is_seen) continue;

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "base/app_error.h"
+#include "base/unicode.h"
 #include "later_marks.h"
 #include "morvel/changes/annotation_changes.h"
 #include "morvel/changes/field_value.h"
@@ -180,6 +181,13 @@ bool draws_nothing_else(const Image& drawings, const morvel::PixelBox& field, do
 // of a list in its own way.
 void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
                         std::span<const std::string> options) {
+    const auto may_be_silent = [&](const LaterPlace& place) {
+        const auto i = static_cast<std::size_t>(&place - marked.places.data());
+        return place.former && !place.filled.is_silent &&
+               (place.addition.kind == morvel::LaterAddition::Kind::Signature ||
+                !options[i].empty());
+    };
+    if (std::ranges::none_of(marked.places, may_be_silent)) return;
     const double scale = reading_scale(frame);
     PdfiumDocument document = PdfiumDocument::load(marked.file);
     const SeenPage former(document, MarkedPage::former_looks, scale),
@@ -192,14 +200,19 @@ void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
     for (std::size_t i = 0; i < marked.places.size(); ++i) {
         LaterPlace& place = marked.places[i];
         const morvel::PixelBox box = place_of(place.rect, frame, scale);
-        if (!place.former || place.filled.is_silent) continue;
-        if (place.addition.kind == morvel::LaterAddition::Kind::Signature) {
-            place.filled.is_silent = only_ask_to_sign(former.words_in(box)) &&
-                                     draws_nothing_else(former.drawings, box, scale);
-        } else if (!options[i].empty()) {
-            place.filled.is_silent = words_in(present, box) == options[i] &&
-                                     options[i].find(words_in(former, box)) != std::string::npos;
+        if (!may_be_silent(place) || !draws_nothing_else(former.drawings, box, scale)) continue;
+        const std::string words = words_in(former, box);
+        if (!options[i].empty()) {
+            place.filled.is_silent =
+                words_in(present, box) == options[i] && options[i].find(words) != std::string::npos;
+            continue;
         }
+        std::string all;  // also what is not seen alone, but may be on the page
+        for (const morvel::PrintedLine& line : former.lines_in(box)) {
+            for (const morvel::PrintedLetter& letter : line)
+                append_utf8(all, letter.code);
+        }
+        place.filled.is_silent = words == all && only_ask_to_sign(former.words_in(box));
     }
 }
 
@@ -232,6 +245,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         drop_signed_looks(annotation, former);
         marked.places.push_back({place, addition_of(annotation), marks.back().colour});
         options.push_back(shown_options(annotation));
+        marked.places.back().is_list = !options.back().empty();
         if (!former.isDictionary()) continue;
         LaterPlace& later = marked.places.back();
         later.former = place_in_list(signed_state, page, look.annotation);

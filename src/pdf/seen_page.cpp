@@ -82,6 +82,19 @@ PixelBox place_of(const Rect& place, const pdfobj::PageFrame& frame, double scal
     return box;
 }
 
+void copy_place(const Image& from, const PixelBox& place, Image& to) {
+    const PixelBox seen =
+        place.intersected({0, 0, static_cast<int>(std::min(from.width, to.width)) - 1,
+                           static_cast<int>(std::min(from.height, to.height)) - 1});
+    if (seen.width() <= 0) return;
+    const auto pixel = [&](const Image& image, int y) {
+        return (std::ptrdiff_t{y} * image.width + seen.left) * 3;
+    };
+    for (int y = seen.top; y <= seen.bottom; ++y)
+        std::copy_n(from.pixels.begin() + pixel(from, y), 3 * seen.width(),
+                    to.pixels.begin() + pixel(to, y));
+}
+
 void print_fields(PdfiumDocument& document, std::size_t page) {
     constexpr int as_on_screen = 0;
     if (const Page loaded = document.load_page(page)) FPDFPage_Flatten(loaded.get(), as_on_screen);
@@ -130,8 +143,8 @@ double reading_scale(const pdfobj::PageFrame& frame) {
 }
 
 SeenPage::SeenPage(PdfiumDocument& document, std::size_t page, double scale) {
+    drawings = picture = draw(document, page, scale);  // before layers can hide a part of a field
     print_fields(document, page);
-    drawings = picture = draw(document, page, scale);
     lines = read_lines(document, page, picture.width, picture.height);
     for (const PrintedLine& line : lines) {
         for (const PrintedLetter& letter : line) {
@@ -141,15 +154,19 @@ SeenPage::SeenPage(PdfiumDocument& document, std::size_t page, double scale) {
     }
 }
 
-std::string SeenPage::words_in(const PixelBox& place) const {
-    std::string words;
-    for (PrintedLine line : lines) {
+std::vector<PrintedLine> SeenPage::lines_in(const PixelBox& place) const {
+    std::vector<PrintedLine> within = lines;
+    for (PrintedLine& line : within)
         std::erase_if(
             line, [&](const PrintedLetter& letter) { return !place.holds_middle_of(letter.box); });
-        if (line.empty()) continue;
-        if (!words.empty()) words += ' ';
-        words += read_as_seen(line, picture);
-    }
+    std::erase_if(within, [](const PrintedLine& line) { return line.empty(); });
+    return within;
+}
+
+std::string SeenPage::words_in(const PixelBox& place) const {
+    std::string words;
+    for (const PrintedLine& line : lines_in(place))
+        words += (words.empty() ? "" : " ") + read_as_seen(line, picture);
     return words;
 }
 

@@ -19,6 +19,9 @@ constexpr int invisible_step = 8;
 Image draw(PdfiumDocument& document, std::size_t page, double scale,
            const std::optional<PixelArea>& part = {});
 
+// What one picture shows in this place, in the other.
+void copy_place(const Image& from, const morvel::PixelBox& place, Image& to);
+
 // What fields and notes say is then a part of the page's text, which looks a little different.
 void print_fields(PdfiumDocument& document, std::size_t page);
 
@@ -38,6 +41,7 @@ struct SeenPage {
     SeenPage(PdfiumDocument& document, std::size_t page, double scale);
 
     std::string words_in(const morvel::PixelBox& place) const;  // see read_as_seen()
+    std::vector<morvel::PrintedLine> lines_in(const morvel::PixelBox& place) const;
 
     Image picture;
     std::vector<morvel::PrintedLine> lines;

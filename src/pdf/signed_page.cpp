@@ -149,19 +149,6 @@ void remove_former(PdfiumDocument& document, std::size_t page, std::span<const L
         if (loaded) FPDFPage_RemoveAnnot(loaded.get(), place);
 }
 
-// What one picture shows in this place, in the other.
-void copy_place(const Image& from, const PixelBox& box, Image& to) {
-    const int left = std::max(box.left, 0);
-    const int right = std::min(box.right, static_cast<int>(to.width) - 1);
-    for (int y = std::max(box.top, 0); y <= std::min(box.bottom, static_cast<int>(to.height) - 1);
-         ++y) {
-        const auto begin = (static_cast<std::ptrdiff_t>(y) * to.width + left) * 3;
-        if (left <= right)
-            std::copy_n(from.pixels.begin() + begin, 3 * (right - left + 1),
-                        to.pixels.begin() + begin);
-    }
-}
-
 void uncrop(PdfiumDocument& document, std::size_t page) {
     constexpr float far = 1e5F;
     if (const Page loaded = document.load_page(page))
@@ -264,6 +251,8 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     for (const auto& [revision, marks] : marked) {
         harms.push_back(judge(page.page, revision, marks, places));
         harms.back().additions = words.tell(marks);
+        if (std::ranges::any_of(harms.back().additions, &morvel::LaterAddition::alters_print))
+            harms.back().harm = Harm::Changed;
         // Nobody foresaw what would come into a field of this size.
         if (!marks.is_clear || std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
                 return takes_most_of_page(pdf_rect_to_norm(frame, place.rect));

@@ -1,7 +1,5 @@
 #include "validation.h"
 
-#include <map>
-
 #include "alike_names.h"
 #include "base/app_error.h"
 #include "base/parallel.h"
@@ -77,12 +75,13 @@ void write_signer(JsonWriter& json, const SignatureVerification& verification) {
         signer.subject = verification.signer_subject.value_or("");
     }
     if (!signer.subject_common_name) signer.subject_common_name = verification.signer_subject;
-    json.key("signerCommonName").value(signer.subject_common_name);
-    json.key("signerSubject").value(signer.subject);
-    json.key("signerGuises").list(guises_of(signer.subject_common_name.value_or(signer.subject)));
-    json.key("signerIssuer").value(signer.issuer);
-    json.key("issuerName").value(issuer);
-    json.key("signerFingerprint").value(signer.sha256_fingerprint);
+    const std::string name = signer.subject_common_name.value_or(signer.subject);
+    json.members({{"signerCommonName", signer.subject_common_name},
+                  {"signerSubject", signer.subject},
+                  {"signerIssuer", signer.issuer},
+                  {"issuerName", issuer},
+                  {"signerFingerprint", signer.sha256_fingerprint}});
+    json.key("signerGuises").list(guises_of(name));
 }
 
 std::string_view source_of(const morvel::RevocationStatus& revocation) {
@@ -93,14 +92,14 @@ std::string_view source_of(const morvel::RevocationStatus& revocation) {
 
 void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) {
     const QualificationMessage message = select_qualification_message(outcome);
-    json.key("qualifiedStatus").value(message.status);
-    json.key("qualifiedMessageKey")
-        .value("validation.qualified.message." + std::string(message.key_suffix));
-    json.key("trustListSequence").value(outcome.trust_list_sequence);
-    json.key("serviceStatus").value(word_for(services, outcome.service_status));
-    json.key("serviceIdentity").value(outcome.service_identity);
-    json.key("revocationStatus").value(word_for(revocations, outcome.revocation.kind));
-    json.key("revocationSource").value(source_of(outcome.revocation));
+    json.members(
+        {{"qualifiedStatus", message.status},
+         {"qualifiedMessageKey", "validation.qualified.message." + std::string(message.key_suffix)},
+         {"trustListSequence", outcome.trust_list_sequence},
+         {"serviceStatus", word_for(services, outcome.service_status)},
+         {"serviceIdentity", outcome.service_identity},
+         {"revocationStatus", word_for(revocations, outcome.revocation.kind)},
+         {"revocationSource", source_of(outcome.revocation)}});
 }
 
 }  // namespace
@@ -152,56 +151,51 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     const bool time_is_proven =
         signature.qualification.time_basis == QualificationOutcome::TimeBasis::TrustedTimestamp;
 
-    json.begin_object();
-    json.key("fieldName").value(verification.field_name);
-    write_signer(json, verification);
-    json.key("signingTime").value(verification.signing_time_text);
-    json.key("reason").value(inspected.reason);
-    json.key("location").value(inspected.location);
-    json.key("validity").value(validity);
-    json.key("trusted").value(verification.trusted);
-    json.key("trustStatus").value(verification.trusted ? "trusted" : "notEvaluated");
-    json.key("documentIntact").value(validity == "valid" && !verification.modified_after_signing);
-    json.key("coversWholeDocument").value(covers_whole_document);
-    json.key("obstacle").value(word_for(obstacles, verification.cms_check.obstacle));
-    json.key("certificateFlaw").value(flaw_of(verification));
-    json.key("message").value(verification.summary);
-    json.key("subFilter").value(inspected.subfilter);
-    json.key("padesLevel").value(word_for(levels, verification.pades_level));
-    json.key("timestamp").value(verification.timestamp_time_text);
-    write_qualification(json, signature.qualification);
-    json.key("fieldLocked").value(inspected.field_lock == "all");
-    json.key("docMdpCertified").value(inspected.docmdp_permissions.has_value());
-    json.key("validationTimeBasis")
-        .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
-    const auto write_place = [](JsonWriter& writer, const auto& content) {
-        writer.begin_object().key("page").value(content.page);
-        writer.key("fieldName").value(content.field_name).end_object();
-    };
     const morvel::ByteRange& range = verification.byte_range;
-    json.key("signedLength").value(range[2] + range[3]);
+    const auto write_place = [](JsonWriter& writer, const morvel::HiddenContent& content) {
+        writer.object({{"page", content.page}, {"fieldName", content.field_name}});
+    };
+    const auto write_mark = [](JsonWriter& writer, const morvel::LaterPlace& place) {
+        writer.object({{"page", place.page},
+                       {"fieldName", place.field_name},
+                       {"isPagePink", place.is_page_pink},
+                       {"rect", place.rect, write_norm_rect}});
+    };
+    const auto write_addition = [](JsonWriter& writer, const morvel::LaterAddition& addition) {
+        constexpr std::string_view kinds[] = {"comment", "field", "signature"};
+        writer.begin_object().members({{"kind", word_for(kinds, addition.kind)},
+                                       {"fieldName", addition.field_name},
+                                       {"page", addition.page},
+                                       {"words", addition.words},
+                                       {"isOnLines", addition.is_on_lines},
+                                       {"hasPlace", addition.has_place}});
+        writer.key("lines").list(addition.lines).end_object();
+    };
+    json.begin_object().key("fieldName").value(verification.field_name);
+    write_signer(json, verification);
+    json.members({{"signingTime", verification.signing_time_text},
+                  {"reason", inspected.reason},
+                  {"location", inspected.location},
+                  {"validity", validity},
+                  {"trusted", verification.trusted},
+                  {"trustStatus", verification.trusted ? "trusted" : "notEvaluated"},
+                  {"documentIntact", validity == "valid" && !verification.modified_after_signing},
+                  {"coversWholeDocument", covers_whole_document},
+                  {"obstacle", word_for(obstacles, verification.cms_check.obstacle)},
+                  {"certificateFlaw", flaw_of(verification)},
+                  {"message", verification.summary},
+                  {"subFilter", inspected.subfilter},
+                  {"padesLevel", word_for(levels, verification.pades_level)},
+                  {"timestamp", verification.timestamp_time_text}});
+    write_qualification(json, signature.qualification);
+    json.members(
+        {{"fieldLocked", inspected.field_lock == "all"},
+         {"docMdpCertified", inspected.docmdp_permissions.has_value()},
+         {"validationTimeBasis", time_is_proven ? "trustedTimestamp" : "unprovenSigningTime"},
+         {"signedLength", range[2] + range[3]}});
     json.key("coveredLater").list(verification.hidden_content, write_place);
-    json.key("laterPlaces")
-        .list(verification.later_places, [](JsonWriter& writer, const morvel::LaterPlace& place) {
-            writer.begin_object().key("page").value(place.page);
-            writer.key("fieldName").value(place.field_name);
-            writer.key("isPagePink").value(place.is_page_pink).key("rect");
-            write_norm_rect(writer, place.rect);
-            writer.end_object();
-        });
-    constexpr std::string_view kinds[] = {"comment", "field", "signature"};
-    json.key("laterAdditions")
-        .list(verification.later_additions,
-              [&](JsonWriter& writer, const morvel::LaterAddition& addition) {
-                  writer.begin_object().key("kind").value(word_for(kinds, addition.kind));
-                  writer.key("fieldName").value(addition.field_name);
-                  writer.key("page").value(addition.page);
-                  writer.key("words").value(addition.words);
-                  writer.key("lines").list(addition.lines);
-                  writer.key("isOnLines").value(addition.is_on_lines);
-                  writer.key("hasPlace").value(addition.has_place).end_object();
-              });
-    json.end_object();
+    json.key("laterPlaces").list(verification.later_places, write_mark);
+    json.key("laterAdditions").list(verification.later_additions, write_addition).end_object();
 }
 
 }  // namespace orvan::sign

@@ -381,7 +381,7 @@ TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
         sign("10 0 R 20 0 R", test.filled, beside_text);
         const auto first = judge(file);
         EXPECT_FALSE(first.modified_after_signing) << first.summary;
-        EXPECT_NE(first.summary.find("the field \"Size\" on page 1 says \"large\""),
+        EXPECT_NE(first.summary.find("the field \"Size\" on page 1 says \"large"),
                   std::string::npos)
             << first.summary;
     }
@@ -505,9 +505,9 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
     for (const Case& test : {
              Case{"on blank paper", "", name, "Signed by B"},
              Case{"through a line", "280 420 m 480 420 l S", name, "Signed by B"},
-             Case{"over a line", "280 420 m 480 420 l S", white + name, "Signed by B"},
+             Case{"over a line", "280 420 m 480 420 l S", white + name, "Signed by B…"},
              Case{"in a tinted box", "0.95 g 290 390 120 60 re f", white + name, "Signed by B"},
-             Case{"over the edge of one", "0.9 g 290 390 60 60 re f", white + name, "Signed by B"},
+             Case{"over the edge of one", "0.9 g 290 390 60 60 re f", white + name, "Signed by B…"},
              Case{"a box beside its label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET",
                   "0 0 100 35 re S " + name, "Signed by B… beside Buyer:"},
              Case{"a box close to its label", "BT /F1 12 Tf 266 410 Td (Buyer) Tj ET",
@@ -555,6 +555,35 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
         EXPECT_EQ(first.later_additions[0].field_name, "Signature2");
         EXPECT_EQ(told(first.later_additions[0]), test.told);
     }
+}
+
+TEST_F(CoveredPages, WordsAreReadWhicheverWayThePageIsTurned) {
+    for (const int degrees : {90, 270}) {
+        SCOPED_TRACE(degrees);
+        morvel::SignedFile file(folder.path());
+        file.update(
+            {{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/Rotate " + std::to_string(degrees) + ">>"},
+              {4, stream_object("BT /F1 12 Tf 210 405 Td (Total:) Tj ET")}}});
+        const Look amount = drawing("300 400 400 435", "BT /F1 12 Tf 20 5 Td (900 000) Tj ET");
+        const auto first = judge(file.sign().show(amount).sign("second"));
+        ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
+        EXPECT_EQ(told(first.later_additions[0]), "900 000 beside Total:");
+    }
+}
+
+// Fonts can call their letters whatever they like.
+TEST_F(CoveredPages, OnlyWhatIsSeenIsRead) {
+    const std::string lie = stream_object(
+        "begincmap 1 begincodespacerange <00><FF> endcodespacerange "
+        "2 beginbfrange <30><39><0041> <41><7A><200B> endbfrange endcmap");
+    morvel::SignedFile file(folder.path());
+    file.update({{{4, stream_object("BT /F1 12 Tf 210 405 Td (Total) Tj ET")},
+                  {5, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 60 0 R>>"},
+                  {60, lie}}});
+    const Look amount = drawing("300 400 400 435", "BT /F1 12 Tf 20 5 Td (900 000) Tj ET");
+    const auto first = judge(file.sign().show(amount).sign("second"));
+    ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
+    EXPECT_EQ(told(first.later_additions[0]), "…");
 }
 
 // Ink that is no text can be an amount in a scan.
@@ -756,10 +785,10 @@ TEST_F(CoveredPages, MarksOnWordsAreToldWithThem) {
              Case{"a line that is cut off", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
                   "1 0 0 RG 40 0 8 35 re W n 0 14 m 100 14 l S", morvel::Harm::Added},
              Case{"a line like paper", "/StrikeOut/C[1 1 1]/AP<</N 51 0 R>>",
-                  "1 G 0 14 m 100 14 l S", morvel::Harm::Added},
+                  "1 G 0 14 m 100 14 l S", morvel::Harm::Added, " on Pay 100"},
              Case{"a light digit", "/Highlight/C[1 1 0]/AP<</N 51 0 R>>",
                   "/H gs 1 0.8 0 rg BT /F1 24 Tf 88 10 Td (0) Tj ET", morvel::Harm::Added,
-                  "0 on Pay 100"},
+                  "… on Pay 100"},
              Case{"black to some", "/Highlight/C[0 0 0]/AP<</N 51 0 R>>", "",
                   morvel::Harm::Changed},
              Case{"black without a look", "/Highlight/C[0 0 0]", "", morvel::Harm::Changed},
@@ -815,7 +844,8 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
              Case{"white ground", beside_text, "/FT/Tx/MK<</BG[1 1 1]>>",
                   "/FT/Tx/MK<</BG[1 1 1]>>/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added},
              Case{"tinted ground", beside_text, "/FT/Tx/MK<</BG[.8 .9 1]>>",
-                  "/FT/Tx/MK<</BG[.8 .9 1]>>/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added},
+                  "/FT/Tx/MK<</BG[.8 .9 1]>>/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added,
+                  "one… beside Pay 100"},
              Case{"tick in a circle", beside_text,
                   "/FT/Btn/AS/Off/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>",
                   "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>", morvel::Harm::Added,
@@ -827,6 +857,9 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
              Case{"a list that hides an option", beside_text,
                   "/FT/Ch/Opt[(nine)(one)]/AP<</N 67 0 R>>",
                   "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 69 0 R>>"},
+             Case{"a list that drew something else", beside_text,
+                  "/FT/Ch/Opt[(nine)(one)]/AP<</N 74 0 R>>",
+                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 68 0 R>>"},
              Case{"a list that said something else", beside_text,
                   "/FT/Ch/Opt[(one)]/AP<</N 60 0 R>>", "/FT/Ch/Opt[(one)]/V(one)/AP<</N 61 0 R>>"},
              Case{"words in a field without a value", beside_text, "/FT/Tx/AP<</N 60 0 R>>",
@@ -853,7 +886,7 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
              Case{"the first answer of a list", beside_text,
                   "/FT/Ch/Ff 131072/Opt[(nine)(one)]/V(nine)/AP<</N 60 0 R>>",
                   "/FT/Ch/Ff 131072/Opt[(nine)(one)]/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added,
-                  "one on nine"},
+                  "one… on nine"},
              Case{"a digit under a white ground", over_digit, "/FT/Tx/MK<</BG[1 1 1]>>",
                   "/FT/Tx/MK<</BG[1 1 1]>>/V(x)/AP<</N 64 0 R>>"},
              Case{"a value that nobody sees", beside_text, "/FT/Tx", "/FT/Tx/V(x)/AP<</N 64 0 R>>"},
@@ -885,6 +918,7 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                       {64, drawn("")},
                       {65, written("100")},
                       {73, written("Sign here")},
+                      {74, drawn("20 12 3 9 re 25 12 3 9 re f")},
                       {66, written("900")},
                       {67, drawn("BT /F1 12 Tf 2 22 Td (nine) Tj 0 -14 Td (one) Tj ET")},
                       {68, drawn("BT /F1 9 Tf 12 20 Td (nine) Tj 0 -12 Td (one) Tj ET")},

@@ -47,7 +47,8 @@ struct LaterAddition {
     std::string words = {};  // that people read; none where it only takes away what was there
     std::vector<std::string> lines = {};  // that it touches, or else stands beside
     bool is_on_lines = false;
-    bool has_place = false;  // the signer saw a line, a box or the like there
+    bool has_place = false;     // the signer saw a line, a box or the like there
+    bool alters_print = false;  // words or digits that were signed, or what a field showed
 };
 
 enum class Harm : std::uint8_t {
@@ -99,6 +100,10 @@ struct PixelBox {
     bool holds(int x, int y) const { return left <= x && x <= right && top <= y && y <= bottom; }
     bool holds_middle_of(const PixelBox& other) const {
         return holds((other.left + other.right) / 2, (other.top + other.bottom) / 2);
+    }
+    bool intersects(const PixelBox& other) const {
+        return left <= other.right && right >= other.left && top <= other.bottom &&
+               bottom >= other.top;
     }
     PixelBox intersected(const PixelBox& other) const {
         return {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),

@@ -59,15 +59,34 @@ export function addedBy(unaware: SignatureReport, reports: readonly SignatureRep
   return signers.length > 0 ? signers.map((signer) => nameOf(signer, reports)) : [text().somebody];
 }
 
-/** What this signer has not seen, as people read it on the page: what nobody foresaw first. */
-export function additionsAfter(report: SignatureReport) {
-  const weight = ({ isOnLines, hasPlace }: LaterAddition) => (isOnLines ? 0 : hasPlace ? 2 : 1);
-  return [...report.laterAdditions]
-    .sort((a, b) => weight(a) - weight(b))
+/** Small print may not push out what can be an amount. */
+function shortened(words: string, longest: number) {
+  if (words.length <= longest) return words;
+  const start = words.slice(0, longest / 2);
+  const numbers = words.slice(start.length).split(' ').filter((word) => /\p{N}/u.test(word));
+  return [start.trim(), ...numbers.slice(-5)].join(' … ');
+}
+
+/**
+ * What this signer has not seen, as people read it on the page. What lies on words or between them
+ * comes first, then numbers, then what nobody foresaw, and each thing that looks like another one later.
+ */
+export function additionsAfter(report: SignatureReport, longest = 70) {
+  const known = new Set<string>();
+  const weight = ({ words, lines, isOnLines, hasPlace }: LaterAddition) => {
+    const isRepeated = known.has(words);
+    known.add(words);
+    if (isOnLines || lines.length > 1) return 0;
+    return (/\p{N}/u.test(words) ? 1 : 3) + (isRepeated ? 4 : 0) + (hasPlace ? 1 : 0);
+  };
+  return report.laterAdditions
+    .map((addition) => ({ ...addition, weight: weight(addition) }))
+    .sort((a, b) => a.weight - b.weight)
     .map(({ kind, fieldName, page, words, lines, isOnLines }) => {
       if (page === null) return text().unseen[kind](quoted(fieldName));
-      const shown = words === '…' ? text().drawing : words ? quoted(words, 70) : text().gap;
-      return text().standing(shown, lines.length > 0 ? quoted(lines.join(' … '), 70) : '', isOnLines);
+      const shown =
+        words === '…' ? text().drawing : words ? quoted(shortened(words, longest), Infinity) : text().gap;
+      return text().standing(shown, lines.length > 0 ? quoted(lines.join(' … '), longest) : '', isOnLines);
     });
 }
 

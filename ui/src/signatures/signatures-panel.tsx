@@ -68,8 +68,8 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const reports = check.reports.value ?? [];
   const covering = coveringOf([report], reports);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
-  const added = isSound(finding) ? additionsAfter(report) : [];
-  const isLongList = text().few(added) !== text().all(added);
+  const added = isSound(finding) ? text().few(additionsAfter(report)) : '';
+  const allAdded = text().all(additionsAfter(report, Infinity));
   const signed = isSound(finding) ? signedAfter(report, reports) : [];
   return (
     <article ref={element} class="card signature" data-finding={finding} aria-current={isChosen}>
@@ -95,7 +95,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
               : obstacle && text().obstacles[obstacle],
           ],
           [text().alsoLater, signed.join(' ')],
-          [text().added, text().few(added)],
+          [text().added, added],
           [text().issuer, hasNamesake(report, reports) && quoted(report.issuerName)],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
@@ -115,7 +115,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
             [text().kind, isTimestamp ? text().documentTimestamp : report.padesLevel],
             [text().field, seenText(report.fieldName)],
             [text().limits, limitsOf(report)],
-            [text().added, isLongList && text().all(added)],
+            [text().added, allAdded !== added && allAdded],
             // They only know that no list of trusted issuers was given to the check itself.
             [text().findingsOfCheck, report.qualifiedStatus !== 'qualified' && report.message],
           ]}
