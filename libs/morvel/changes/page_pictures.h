@@ -101,10 +101,6 @@ struct PixelBox {
     bool holds_middle_of(const PixelBox& other) const {
         return holds((other.left + other.right) / 2, (other.top + other.bottom) / 2);
     }
-    bool intersects(const PixelBox& other) const {
-        return left <= other.right && right >= other.left && top <= other.bottom &&
-               bottom >= other.top;
-    }
     PixelBox intersected(const PixelBox& other) const {
         return {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
                 std::min(bottom, other.bottom)};
