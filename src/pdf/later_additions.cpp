@@ -151,7 +151,8 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) const {
         }
         addition.is_on_lines = !addition.lines.empty();
         if (addition.is_on_lines) continue;
-        addition.lines = lines_beside((is_changed ? changes : marks).extent_in(box).value_or(box));
+        addition.lines = lines_beside((is_changed ? changes : marks).extent_in(box).value_or(box),
+                                      addition.is_on_lines);
         addition.has_place = places.are_in(box);
     }
     return additions;
@@ -194,7 +195,8 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
     for (const PrintedLine& line : before_.lines) {
         for (std::size_t i = 0; i < line.size() && !is_answer; ++i) {
             const PrintedLetter& letter = line[i];
-            if (!is_in_word(letter) || !box.intersects(letter.box) || is_of_field(letter.box))
+            if (!is_in_word(letter) || letter.box.intersected(box).width() <= 0 ||
+                is_of_field(letter.box))
                 continue;
             const auto [changed, all] = changed_part(letter.box.intersected(box), letter_ink);
             if (2 * changed > all) return true;
@@ -230,7 +232,7 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
     return changed_part(inside, own_ink).first > 2;
 }
 
-std::vector<std::string> LaterWords::lines_beside(const PixelBox& place) const {
+std::vector<std::string> LaterWords::lines_beside(const PixelBox& place, bool& is_within) const {
     struct Nearest {
         int gap = std::numeric_limits<int>::max();
         const Line* line = nullptr;
@@ -254,6 +256,7 @@ std::vector<std::string> LaterWords::lines_beside(const PixelBox& place) const {
             }
         }
     }
+    is_within = before.line && before.line == behind.line;
     std::vector<std::string> lines;
     const auto add = [&](const Nearest& nearest) {
         if (nearest.line && (lines.empty() || lines.back() != nearest.line->text))

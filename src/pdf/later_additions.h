@@ -25,8 +25,9 @@ class LaterWords {
     bool alters_print(const LaterPlace& place, const morvel::PixelBox& box, bool has_letters,
                       const SeenPage& former) const;
 
-    // That the next words before and behind this place stand in, or else those above it.
-    std::vector<std::string> lines_beside(const morvel::PixelBox& place) const;
+    // That the next words before and behind this place stand in, or else those above it. It can lie
+    // within one: in the gap of a sentence.
+    std::vector<std::string> lines_beside(const morvel::PixelBox& place, bool& is_within) const;
 
     std::size_t page_;
     pdfobj::PageFrame frame_;

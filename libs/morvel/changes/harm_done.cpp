@@ -2,8 +2,6 @@
 
 #include <cmath>
 #include <map>
-#include <ranges>
-#include <set>
 #include <utility>
 #include <vector>
 

@@ -6,10 +6,10 @@
 #include <optional>
 #include <span>
 #include <string>
-#include <string_view>
 #include <utility>
 #include <vector>
 
+#include "../verify/later_addition.h"
 #include "base/image.h"
 #include "base/page_values.h"
 #include "pdfobj/document.h"
@@ -33,22 +33,6 @@ struct DrawnPage {
     std::vector<LaterLook> looks = {};
 
     bool operator==(const DrawnPage&) const = default;
-};
-
-// Stands for what is no text that people can read.
-inline constexpr std::string_view unread = "…";
-
-// What came as it was allowed. People have to know of it: whatever brought it, it can say anything.
-struct LaterAddition {
-    enum class Kind : std::uint8_t { Comment, Field, Signature };
-    Kind kind = Kind::Comment;
-    std::string field_name = {};
-    std::optional<std::size_t> page = {};  // none: it is seen on no page
-    std::string words = {};  // that people read; none where it only takes away what was there
-    std::vector<std::string> lines = {};  // that it touches, or else stands beside
-    bool is_on_lines = false;
-    bool has_place = false;     // the signer saw a line, a box or the like there
-    bool alters_print = false;  // words or digits that were signed, or what a field showed
 };
 
 enum class Harm : std::uint8_t {
@@ -100,10 +84,6 @@ struct PixelBox {
     bool holds(int x, int y) const { return left <= x && x <= right && top <= y && y <= bottom; }
     bool holds_middle_of(const PixelBox& other) const {
         return holds((other.left + other.right) / 2, (other.top + other.bottom) / 2);
-    }
-    bool intersects(const PixelBox& other) const {
-        return left <= other.right && right >= other.left && top <= other.bottom &&
-               bottom >= other.top;
     }
     PixelBox intersected(const PixelBox& other) const {
         return {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),

@@ -71,7 +71,7 @@ function shortened(words: string, longest: number) {
  * What this signer has not seen, as people read it on the page. What lies on words or between them
  * comes first, then numbers, then what nobody foresaw, and each thing that looks like another one later.
  */
-export function additionsAfter(report: SignatureReport, longest = 70) {
+function weighedAdditions(report: SignatureReport, longest: number) {
   const known = new Set<string>();
   const weight = ({ words, lines, isOnLines, hasPlace }: LaterAddition) => {
     const isRepeated = known.has(words);
@@ -82,12 +82,25 @@ export function additionsAfter(report: SignatureReport, longest = 70) {
   return report.laterAdditions
     .map((addition) => ({ ...addition, weight: weight(addition) }))
     .sort((a, b) => a.weight - b.weight)
-    .map(({ kind, fieldName, page, words, lines, isOnLines }) => {
-      if (page === null) return text().unseen[kind](quoted(fieldName));
+    .map(({ kind, fieldName, page, words, lines, isOnLines, weight }) => {
+      if (page === null) return { weight, told: text().unseen[kind](quoted(fieldName)) };
       const shown =
         words === '…' ? text().drawing : words ? quoted(shortened(words, longest), Infinity) : text().gap;
-      return text().standing(shown, lines.length > 0 ? quoted(lines.join(' … '), longest) : '', isOnLines);
+      const beside = lines.length > 0 ? quoted(lines.join(' … '), longest) : '';
+      return { weight, told: text().standing(shown, beside, isOnLines) };
     });
+}
+
+export const allAdditionsAfter = (report: SignatureReport) =>
+  text().all(weighedAdditions(report, Infinity).map(({ told }) => told));
+
+/** Only what looks harmless is counted. */
+export function additionsAfter(report: SignatureReport) {
+  const additions = weighedAdditions(report, 70);
+  const count = Math.max(2, additions.filter(({ weight }) => weight < 2).length);
+  const told = additions.map((addition) => addition.told);
+  const left = told.length - count;
+  return text().all(left < 2 ? told : [...told.slice(0, count), text().others(left)]);
 }
 
 /** Something new lies on what was signed. */

@@ -17,7 +17,7 @@ import {
   pageNumbers,
   signerOf,
 } from './judgement';
-import { additionsAfter, hasNamesake, laterSigners, nameOf } from './later';
+import { additionsAfter, allAdditionsAfter, hasNamesake, laterSigners, nameOf } from './later';
 import { quoted, seenText } from './names';
 import { isSigned } from './signed';
 import { text } from './texts';
@@ -68,8 +68,8 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const reports = check.reports.value ?? [];
   const covering = coveringOf([report], reports);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
-  const added = isSound(finding) ? text().few(additionsAfter(report)) : '';
-  const allAdded = text().all(additionsAfter(report, Infinity));
+  const added = isSound(finding) ? additionsAfter(report) : '';
+  const allAdded = allAdditionsAfter(report);
   const signed = isSound(finding) ? signedAfter(report, reports) : [];
   return (
     <article ref={element} class="card signature" data-finding={finding} aria-current={isChosen}>

@@ -65,6 +65,13 @@ it('says what was added and where, whatever brought it', () => {
   expect(after(...form, added('5. He pays more.'))).toContain(
     ': “5. He pays more.”, “0” beside “Name” and 23 more.',
   );
+  const small = 'Signed by Ana in Belgrade for the buyer, who has read all of it twice, for 900 000';
+  expect(after(added(small, ['Total:']))).toContain('… 900 … 000” beside “Total:”');
+  const comments = Array.from({ length: 20 }, () => added('ok'));
+  const inSentences = Array.from({ length: 4 }, () => added('not', ['The', 'end']));
+  expect(after(...comments, added('900 euros', ['Price:']), ...inSentences)).toMatch(
+    /(“not” beside “The … end”, ){4}“900 euros” beside “Price:” and 20 more/,
+  );
   const unseen = added('', [], { page: null });
   expect(summaryOf([signed('Ana', { laterAdditions: [unseen] })])).toBe(
     '“Ana” signed all but the field “a”.',

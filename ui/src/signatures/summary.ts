@@ -72,7 +72,7 @@ function namesWith(finding: Finding, reports: readonly SignatureReport[]) {
 function laterMarks(signers: readonly SignatureReport[]) {
   const [first, ...others] = unawareSigners(signers);
   if (!first) return undefined;
-  const added = text().few(additionsAfter(first));
+  const added = additionsAfter(first);
   const sentences = [text().isMarked(nameOf(first, signers), laterPages(first), added)];
   if (others.length > 0) {
     const names = others.map((signer) => nameOf(signer, signers));

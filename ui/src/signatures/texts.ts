@@ -50,6 +50,7 @@ export const text = texts({
     `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva ili menja ono što je potpisano.`,
   ],
   few: [few, malo],
+  others: (count: number) => [`${count} more`, `još ${count}`],
   signedInTurn: (names: readonly string[]) => [
     `Signed in turn by ${few(names)}.`,
     `Potpisi redom: ${malo(names)}.`,
