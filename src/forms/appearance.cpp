@@ -116,6 +116,7 @@ void AppearanceWriter::draw_one(QPDFObjectHandle widget) {
     if (!has_states && kind != FormFieldKind::PushButton)
         return note(widget, draw_text(widget, kind).shortcoming);
     if (has_nameless_state(widget)) return name_state(widget);
+    if (has_unseen_tick(widget)) return show_tick(widget);
     if (has_appearance(widget)) return;
     if (has_states) return draw_new_states(document_, widget, kind);
     note(widget, draw_text(widget, kind).shortcoming);

@@ -123,7 +123,10 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
                    read_mk_colour(widget, "/BC");
         }
         if (has_text) return !shows_value(widget.object(), kind, is_believed, fonts);
-        if (kind != FormFieldKind::ListBox) return has_nameless_state(widget.object());
+        if (kind != FormFieldKind::ListBox) {
+            return has_nameless_state(widget.object()) ||
+                   (is_believed && has_unseen_tick(widget.object()));
+        }
         return is_draft || (is_believed && !shows_options(widget));
     };
     std::vector<QPDFObjectHandle> stale;

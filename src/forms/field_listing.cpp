@@ -11,6 +11,7 @@
 #include "field_flags.h"
 #include "field_text.h"
 #include "list_rows.h"
+#include "new_button.h"
 #include "option_list.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -33,12 +34,6 @@ using pdfobj::pdf_object_text;
 std::uint32_t to_length(std::int64_t number) {
     constexpr std::int64_t most = std::numeric_limits<std::uint32_t>::max();
     return static_cast<std::uint32_t>(std::clamp<std::int64_t>(number, 0, most));
-}
-
-bool has_state(const pdfobj::Glance& widget, const std::string& state) {
-    QPDFObjectHandle value = inherited_field_attribute(widget, "/V");
-    return value.isName() ? pdfobj::name_text(value.getName()) == state
-                          : pdf_object_text(value) == state;
 }
 
 void read_value(FormFieldRow& row, const pdfobj::Glance& widget) {

@@ -5,6 +5,9 @@
 
 #include "default_appearance.h"
 #include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/widgets.h"
+#include "pdfobj/syntax.h"
+#include "pdfobj/text_string.h"
 #include "widget_frame.h"
 #include "widget_look.h"
 
@@ -66,6 +69,23 @@ void name_state(QPDFObjectHandle widget) {
     widget.replaceKey("/AS", QPDFObjectHandle::newName(name));
     if (field.getKey("/V").isNameAndEquals(no_name))
         field.replaceKey("/V", QPDFObjectHandle::newName(name));
+}
+
+bool has_state(const pdfobj::Glance& widget, const std::string& state) {
+    QPDFObjectHandle value = pdfobj::inherited_field_attribute(widget, "/V");
+    return value.isName() ? pdfobj::name_text(value.getName()) == state
+                          : pdfobj::pdf_object_text(value) == state;
+}
+
+bool has_unseen_tick(QPDFObjectHandle widget) {
+    const std::optional<std::string> state = pdfobj::widget_on_state(widget);
+    return state && !pdfobj::entry_of(states_of(widget), "/" + *state).isNull() &&
+           has_state(widget, *state) && !widget.getKey("/AS").isNameAndEquals("/" + *state);
+}
+
+void show_tick(QPDFObjectHandle widget) {
+    const std::string state = pdfobj::widget_on_state(widget).value_or("Off");
+    widget.replaceKey("/AS", QPDFObjectHandle::newName("/" + state));
 }
 
 void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget,

@@ -12,4 +12,11 @@ void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget, 
 bool has_nameless_state(QPDFObjectHandle widget);
 void name_state(QPDFObjectHandle widget);
 
+// Whether the field's value is this state of a button.
+bool has_state(const pdfobj::Glance& widget, const std::string& state);
+
+// Others only say in the value that it is chosen, and leave the button as it looked before.
+bool has_unseen_tick(QPDFObjectHandle widget);
+void show_tick(QPDFObjectHandle widget);
+
 }  // namespace orvan::forms

@@ -160,6 +160,24 @@ TEST_F(Answers, AreThoseThatTheFileGives) {
     }
 }
 
+// Scripts often choose a button by its value alone.
+TEST_F(Answers, AreTickedWhereTheValueSaysSo) {
+    for (const auto& [value, is_ticked] :
+         {std::pair{"/Yes", true}, {"(Yes)", true}, {"/Off", false}}) {
+        const std::string fonts =
+            "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
+        open(build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+                        "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+                        "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                        "<</Subtype/Widget/F 4/FT/Btn/T(tick)/Rect[100 300 110 310]/AS/Off/V" +
+                            std::string(value) + "/AP<</N<</Off 5 0 R/Yes 6 0 R>>>>>>",
+                        stream_object("", "/Subtype/Form/BBox[0 0 10 10]"),
+                        stream_object("BT /F 9 Tf 1 1 Td (X) Tj ET",
+                                      "/Subtype/Form/BBox[0 0 10 10]" + fonts)}));
+        EXPECT_EQ(exported().find('X') != std::string::npos, is_ticked) << value;
+    }
+}
+
 // Programs draw the boxes of a form behind its words.
 TEST_F(Answers, AreReadFromLeftToRight) {
     struct Case {
