@@ -107,7 +107,7 @@ class PageReader {
           file_(folder / ("page-" + std::to_string(page) + ".png")),
           cancelled_(cancelled),
           drawn_(to_grey(picture.image)) {
-        whiten_paper(drawn_, picture.scale * 72);
+        whiten_paper(drawn_, picture.scale() * 72);
     }
 
     ~PageReader() {
@@ -130,7 +130,7 @@ class PageReader {
             has_text_ = false;
         }
         if (photographs_.empty()) return;
-        const Image ink = only_photographs(image_, photographs_, picture_.scale * 72);
+        const Image ink = only_photographs(image_, photographs_, picture_.scale() * 72);
         const std::vector<Word> found = recognise(ink, Search::Everywhere).words;
         if (!is_grain(found, ink)) add_words_of_photographs(words_, photographs_, ink, found);
     }
@@ -157,7 +157,7 @@ class PageReader {
         angle_ = measure_skew(image_);
         if (!is_worth_straightening(angle_)) angle_ = 0;
         if (angle_ != 0) image_ = straightened(image_, angle_);
-        frame_ = {.scale = picture_.scale,
+        frame_ = {.scale = picture_.scale(),
                   .page = picture_.page,
                   .orientation = orientation,
                   .width = static_cast<double>(image_.width),
@@ -170,7 +170,7 @@ class PageReader {
     RecognisedPage recognise(const Image& image, Search search) const {
         // Without a resolution the program guesses one, and loses the letters of tables over it.
         ImageView view = image.view();
-        view.dots_per_inch = picture_.scale * 72;
+        view.dots_per_inch = picture_.scale() * 72;
         write_file(file_, encode_png(view));
         return read_hocr(
             recognise_picture(settings_.tesseract, file_, settings_.languages, search, cancelled_));
@@ -270,7 +270,7 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     const std::vector<Word>& words = reader.words();
     std::vector<SeenWord> seen;
     std::vector<bool> is_proven(words.size(), false);
-    const bool is_upright = picture.rotation == 0 && reader.orientation() == 0;
+    const bool is_upright = picture.quarter_turns == 0 && reader.orientation() == 0;
     if (settings.output == Output::Editable && is_upright) {
         const Image colours =
             reader.angle() == 0 ? picture.image : straightened(picture.image, reader.angle());
@@ -284,7 +284,7 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
         layer.straightens_scan = kind.has_one_image && !kind.has_annotations && reader.has_text();
         if (kind.has_one_image) layer.downsample_dpi = settings.downsample_dpi;
         if (reader.orientation() != 0) {
-            layer.rotation = (reader.orientation() + picture.rotation) % 360;
+            layer.rotation = (reader.orientation() + 90 * (picture.quarter_turns & 3)) % 360;
         }
     }
     for (std::size_t i = 0; i < words.size(); ++i) {
