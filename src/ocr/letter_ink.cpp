@@ -17,8 +17,7 @@ constexpr float faintest = 0.3F;  // paper has a grain
 // Along the way from the paper's colour to the ink's.
 float ink_at(const Image& picture, std::int64_t x, std::int64_t y, const WordColours& colours) {
     if (x < 0 || y < 0 || x >= picture.width || y >= picture.height) return 0;
-    const std::uint8_t* pixel =
-        picture.pixels.data() + 3 * static_cast<std::size_t>(y * picture.width + x);
+    const Colour pixel = colour_at(picture, x, y);
     float way = 0, length = 0;
     for (std::size_t i = 0; i < 3; ++i) {
         const auto whole = static_cast<float>(colours.ink[i] - colours.paper[i]);

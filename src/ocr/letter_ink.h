@@ -27,8 +27,7 @@ struct InkRows {
 
 constexpr int ink_margin = 3;  // before and behind a word, in pixels
 
-// What stands on an RGB picture where a word was read.
-// `shift` moves the baseline down.
+// What stands on a picture where a word was read. `shift` moves the baseline down.
 Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours, InkRows rows,
                 int shift);
 

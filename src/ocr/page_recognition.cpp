@@ -32,24 +32,6 @@ Image to_grey(const Image& image) {
     return grey;
 }
 
-Image turned(const Image& grey, int degrees) {
-    const std::size_t width = grey.width;
-    const std::size_t height = grey.height;
-    const bool is_sideways = degrees == 90 || degrees == 270;
-    Image out{is_sideways ? grey.height : grey.width, is_sideways ? grey.width : grey.height, 1,
-              Bytes(grey.pixels.size())};
-    const std::uint8_t* source = grey.pixels.data();
-    for (std::size_t y = 0; y < height; ++y) {
-        for (std::size_t x = 0; x < width; ++x, ++source) {
-            const std::size_t at = degrees == 90    ? x * height + (height - 1 - y)
-                                   : degrees == 180 ? (height - 1 - y) * width + (width - 1 - x)
-                                                    : (width - 1 - x) * height + y;
-            out.pixels[at] = *source;
-        }
-    }
-    return out;
-}
-
 constexpr std::size_t few = 10;  // words, which tell little
 
 bool make_sense(const std::vector<Word>& words) {
@@ -86,11 +68,7 @@ std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& pict
 // well look like some sign.
 bool is_grain(const std::vector<Word>& words, const Image& grey) {
     if (make_sense(words)) return false;
-    Image picture{grey.width, grey.height, 3, {}};
-    picture.pixels.reserve(3 * grey.pixels.size());
-    for (const std::uint8_t value : grey.pixels)
-        picture.pixels.insert(picture.pixels.end(), 3, value);
-    const std::vector<bool> proven = find_proven(picture, see_words(words, picture));
+    const std::vector<bool> proven = find_proven(grey, see_words(words, grey));
     for (std::size_t i = 0; i < words.size(); ++i) {
         if (proven[i] && code_points(words[i].text).size() > 1) return false;
     }
@@ -153,15 +131,14 @@ class PageReader {
 
   private:
     void read_turned_by(int orientation) {
-        image_ = orientation == 0 ? drawn_ : turned(drawn_, orientation);
+        const bool is_sideways = orientation % 180 != 0;
+        const std::uint32_t width = is_sideways ? drawn_.height : drawn_.width;
+        const std::uint32_t height = is_sideways ? drawn_.width : drawn_.height;
+        frame_ = {picture_.scale(), picture_.page, orientation, double{width}, double{height}};
+        image_ = moved(drawn_, to_drawn_picture(frame_), width, height);
         angle_ = measure_skew(image_);
         if (!is_worth_straightening(angle_)) angle_ = 0;
         if (angle_ != 0) image_ = straightened(image_, angle_);
-        frame_ = {.scale = picture_.scale(),
-                  .page = picture_.page,
-                  .orientation = orientation,
-                  .width = static_cast<double>(image_.width),
-                  .height = static_cast<double>(image_.height)};
         RecognisedPage page = recognise(image_, Search::WholePage);
         words_ = std::move(page.words);
         photographs_ = std::move(page.photographs);

@@ -31,12 +31,6 @@ Area area_around(const PixelBox& word, const Image& picture) {
             end(word.y1, picture.height)};
 }
 
-Colour colour_at(const Image& picture, std::int64_t x, std::int64_t y) {
-    const std::uint8_t* pixel =
-        picture.pixels.data() + 3 * static_cast<std::size_t>(y * picture.width + x);
-    return {pixel[0], pixel[1], pixel[2]};
-}
-
 // The middle value of each channel in the band around the word.
 Colour paper_around(const Area& word, const Image& picture) {
     constexpr std::int64_t band = 3;
@@ -118,6 +112,13 @@ double stroke_width(const std::vector<Colour>& pixels, std::size_t row_length,
 }
 
 }  // namespace
+
+Colour colour_at(const Image& picture, std::int64_t x, std::int64_t y) {
+    const std::uint8_t* pixel =
+        &picture.pixels[static_cast<std::size_t>(y * picture.width + x) * picture.channels];
+    return picture.channels == 1 ? Colour{*pixel, *pixel, *pixel}
+                                 : Colour{pixel[0], pixel[1], pixel[2]};
+}
 
 WordColours sample_word_colours(const Image& picture, const PixelBox& word, float letter_height) {
     const Area area = area_around(word, picture);

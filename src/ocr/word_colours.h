@@ -19,7 +19,9 @@ struct WordColours {
 // How far the area that a word is painted over with reaches beyond the word, in pixels.
 inline constexpr float word_margin = 2;
 
-// What a word looks like on an RGB picture, on light paper or dark. `letter_height` is that of the
+Colour colour_at(const Image& picture, std::int64_t x, std::int64_t y);
+
+// What a word looks like on a picture, on light paper or dark. `letter_height` is that of the
 // line's tall letters, by which the thickness of its strokes is judged.
 WordColours sample_word_colours(const Image& picture, const PixelBox& word, float letter_height);
 
