@@ -181,14 +181,6 @@ std::string snippet_of(const Image& image, const PixelBox& word) {
                              &image.pixels[std::size_t{top} * image.width + left]}));
 }
 
-NormRect fraction_of(const PixelBox& box, double width, double height) {
-    const auto part = [](double length, double whole) {
-        return static_cast<float>(std::clamp(length / whole, 0.0, 1.0));
-    };
-    return {part(box.x0, width), part(box.y0, height), part(box.width(), width),
-            part(box.height(), height)};
-}
-
 // On the page as it looks with this layer.
 NormRect place_on_page(const PageReader& reader, PixelBox box, const PageLayer& layer) {
     const PictureFrame& frame = reader.frame();
@@ -196,12 +188,14 @@ NormRect place_on_page(const PageReader& reader, PixelBox box, const PageLayer& 
         const Image& image = reader.image();
         box = bounds(straightening(image.width, image.height, -reader.angle()), box);
     }
-    if (layer.rotation || frame.orientation == 0)
-        return fraction_of(box, frame.width, frame.height);
-    const bool is_sideways = frame.orientation != 180;
-    return fraction_of(bounds(to_drawn_picture(frame), box),
-                       is_sideways ? frame.height : frame.width,
-                       is_sideways ? frame.width : frame.height);
+    const Matrix turn = layer.rotation ? Matrix() : to_drawn_picture(frame);
+    const Rect whole = turn.bounds({0, 0, frame.width, frame.height});
+    box = bounds(turn, box);
+    const auto part = [](double length, double all) {
+        return static_cast<float>(std::clamp(length / all, 0.0, 1.0));
+    };
+    return {part(box.x0, whole.width()), part(box.y0, whole.height()),
+            part(box.width(), whole.width()), part(box.height(), whole.height())};
 }
 
 Suspect suspect_of(const PageReader& reader, const Word& word, const PageLayer& layer,

@@ -173,12 +173,8 @@ class LayerWriter {
 void write_layers(const pdfobj::Document& document, const std::vector<PageLayer>& layers) {
     LayerWriter writer(document);
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
-    for (const PageLayer& layer : layers) {
-        if (layer.page >= pages.size()) {
-            throw AppError("Page index " + std::to_string(layer.page) + " is out of range.");
-        }
-        writer.write(pages[layer.page], layer);
-    }
+    for (const PageLayer& layer : layers)
+        writer.write(pages.at(layer.page), layer);
     writer.finish();
 }
 
