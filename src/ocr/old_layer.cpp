@@ -120,11 +120,7 @@ class TextRemoval {
         if (!result || !result->has_changed) return std::nullopt;
         dropped_forms_.push_back(pdfobj::name_operand(name));
         if (!result->paints) return "";
-        QPDFObjectHandle copy = pdfobj::new_stream(document_, {});
-        for (const auto& [key, value] : form.getDict().getDictAsMap()) {
-            if (key != "/Length" && key != "/Filter" && key != "/DecodeParms")
-                copy.getDict().replaceKey(key, value);
-        }
+        QPDFObjectHandle copy = form.copyStream();
         pdfobj::replace_data(copy, as_bytes(result->content));
         return pdfobj::add_resource(page_, "/XObject", copy) + " Do";
     }

@@ -35,11 +35,10 @@ Image to_grey(const Image& image) {
 constexpr std::size_t few = 10;  // words, which tell little
 
 bool make_sense(const std::vector<Word>& words) {
-    constexpr float usual_confidence = 75;
     float confidence = 0;
     for (const Word& word : words)
         confidence += word.confidence;
-    return words.size() < few || confidence >= usual_confidence * static_cast<float>(words.size());
+    return words.size() < few || confidence >= doubtful * static_cast<float>(words.size());
 }
 
 // Upside-down text is read as words that make no sense. Text on its side is often read as it lies,
@@ -101,12 +100,9 @@ class PageReader {
             const int orientation = find_orientation(settings_.tesseract, file_, cancelled_);
             if (orientation != 0) read_turned_by(orientation);
         }
+        if (is_grain(words_, image_)) words_.clear();
         has_text_ = std::ranges::any_of(
             words_, [](const Word& word) { return word.confidence >= doubtful; });
-        if (is_grain(words_, image_)) {
-            words_.clear();
-            has_text_ = false;
-        }
         if (photographs_.empty()) return;
         const Image ink = only_photographs(image_, photographs_, picture_.scale() * 72);
         const std::vector<Word> found = recognise(ink, Search::Everywhere).words;
@@ -168,17 +164,11 @@ class PageReader {
 
 std::string snippet_of(const Image& image, const PixelBox& word) {
     constexpr float margin = 4;
-    const auto pixel = [](float at, std::uint32_t length) {
-        return static_cast<std::uint32_t>(std::clamp(at, 0.0F, static_cast<float>(length)));
-    };
-    const std::uint32_t left = pixel(word.x0 - margin, image.width);
-    const std::uint32_t top = pixel(word.y0 - margin, image.height);
-    const std::uint32_t right = pixel(word.x1 + margin, image.width);
-    const std::uint32_t bottom = pixel(word.y1 + margin, image.height);
+    const auto [left, top, right, bottom] = area_around(word, margin, image);
     if (left >= right || top >= bottom) return {};
-    return base64_encode(
-        encode_png(ImageView{right - left, bottom - top, 1, image.width,
-                             &image.pixels[std::size_t{top} * image.width + left]}));
+    return base64_encode(encode_png(ImageView{
+        static_cast<std::uint32_t>(right - left), static_cast<std::uint32_t>(bottom - top), 1,
+        image.width, &image.pixels[static_cast<std::size_t>(top * image.width + left)]}));
 }
 
 // On the page as it looks with this layer.
