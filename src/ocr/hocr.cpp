@@ -77,7 +77,7 @@ class HocrReader {
         if (has_word("ocr_line ocr_header ocr_caption ocr_textfloat", kind)) {
             if (corners) line_ = read_line(title, box);
         } else if (kind == "ocr_photo") {
-            if (corners) page_.photographs.push_back(box);
+            if (corners) page.photographs.push_back(box);
         } else if (kind == "ocrx_word") {
             if (!corners) return;
             constexpr float usual_confidence = 95;
@@ -105,24 +105,23 @@ class HocrReader {
         word_->text = std::string(trimmed(word_->text));
         word_->baseline =
             line_.box.y1 + line_.offset + line_.slope * (word_->box.x0 - line_.box.x0);
-        if (!word_->text.empty()) page_.words.push_back(std::move(*word_));
+        if (!word_->text.empty()) page.words.push_back(std::move(*word_));
         word_.reset();
     }
 
-    RecognisedPage take_page() { return std::move(page_); }
+    RecognisedPage page;
 
   private:
     Line line_;
     std::optional<Word> word_;  // that is open
     int depth_ = 0;             // of elements inside it
-    RecognisedPage page_;
 };
 
 }  // namespace
 
 RecognisedPage read_hocr(std::string_view hocr) {
     if (hocr.size() > std::numeric_limits<int>::max()) return {};
-    HocrReader page;
+    HocrReader reader;
     // Events come one by one up to the first error. Libxml2's reader would take back some of them.
     xmlSAXHandler events{};
     events.startElement = [](void* reader, const xmlChar*, const xmlChar** attributes) {
@@ -141,13 +140,13 @@ RecognisedPage read_hocr(std::string_view hocr) {
             {reinterpret_cast<const char*>(text), static_cast<std::size_t>(length)});
     };
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxtPtr)> parser(
-        xmlCreatePushParserCtxt(&events, &page, nullptr, 0, nullptr), xmlFreeParserCtxt);
+        xmlCreatePushParserCtxt(&events, &reader, nullptr, 0, nullptr), xmlFreeParserCtxt);
     if (!parser) return {};
     // Its document type names a file on the network, which nobody needs.
     xmlCtxtUseOptions(parser.get(), XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING);
     xmlParseChunk(parser.get(), hocr.data(), static_cast<int>(hocr.size()), 1);
     if (parser->myDoc != nullptr) xmlFreeDoc(parser->myDoc);
-    return page.take_page();
+    return std::move(reader.page);
 }
 
 }  // namespace orvan::ocr

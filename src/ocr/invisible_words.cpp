@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "placement.h"
 
@@ -40,8 +41,10 @@ std::optional<InvisibleWord> measure(const pdfobj::PaintedText& text, std::size_
                          .size = distance(origin, to_page.apply({0, state.font_size}))};
 }
 
-// How far the word is from filling the area; none when it lies elsewhere.
-std::optional<double> difference(const InvisibleWord& word, const Rect& area) {
+constexpr double elsewhere = std::numeric_limits<double>::max();
+
+// How far the word is from filling the area.
+double difference(const InvisibleWord& word, const Rect& area) {
     // The area as seen from the word's origin, along its baseline and above it. It stands upright
     // around a word that may not, and was turned again just now: both times it grew around its
     // middle.
@@ -54,7 +57,7 @@ std::optional<double> difference(const InvisibleWord& word, const Rect& area) {
         std::abs(height_outside_line((seen.bottom + seen.top) / 2 - origin.y, word.size));
     constexpr double near = 3;
     if (aside > std::max(word.width / 2, near) || above > std::max(seen.height() / 2, near)) {
-        return std::nullopt;
+        return elsewhere;
     }
     return aside + above + std::abs(word.width - seen.width()) / 2;
 }
@@ -78,15 +81,9 @@ std::vector<InvisibleWord> find_invisible_words(const pdfobj::PagePainting& pain
 }
 
 const InvisibleWord* word_in(const std::vector<InvisibleWord>& words, const Rect& area) {
-    const InvisibleWord* best = nullptr;
-    double least = 0;
-    for (const InvisibleWord& word : words) {
-        const std::optional<double> found = difference(word, area);
-        if (!found || (best != nullptr && *found >= least)) continue;
-        best = &word;
-        least = *found;
-    }
-    return best;
+    const auto difference_of = [&](const InvisibleWord& word) { return difference(word, area); };
+    const auto best = std::ranges::min_element(words, {}, difference_of);
+    return best != words.end() && difference_of(*best) < elsewhere ? &*best : nullptr;
 }
 
 }  // namespace orvan::ocr

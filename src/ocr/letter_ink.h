@@ -36,7 +36,7 @@ float likeness(const Ink& ink, std::size_t x, const Ink& letter);
 
 // The programs of the typefaces that letters and statements are usually written in, as far as this
 // computer has them or ones like them.
-const std::vector<ByteView>& usual_typefaces();
+const std::vector<Bytes>& usual_typefaces();
 
 // Letters as a font has them.
 class DrawnLetters {

@@ -74,7 +74,22 @@ bool is_grain(const std::vector<Word>& words, const Image& grey) {
     return true;
 }
 
-// Only the running reading of one page, and what it found out.
+struct ReadPage {
+    RecognisedPage text{};
+    bool has_text = false;  // without doubt, and not only in photographs
+    Image image{};          // that the words were read from
+    float angle = 0;        // by which this one was straightened
+    PictureFrame frame{};
+
+    std::optional<Matrix> straightening() const {
+        if (angle == 0) return std::nullopt;
+        const Matrix placing = to_page(frame);
+        const std::optional<Matrix> back = pdfobj::inverse_of(placing);
+        if (!back) return std::nullopt;
+        return back->then(ocr::straightening(image.width, image.height, angle)).then(placing);
+    }
+};
+
 class PageReader {
   public:
     PageReader(const PagePicture& picture, std::uint16_t page, const Settings& settings,
@@ -94,35 +109,21 @@ class PageReader {
     PageReader(const PageReader&) = delete;
     PageReader& operator=(const PageReader&) = delete;
 
-    void read() {
+    ReadPage read() {
+        auto& [words, photographs] = page_.text;
         read_turned_by(0);
-        if (settings_.knows_orientation && may_be_turned(words_)) {
+        if (settings_.knows_orientation && may_be_turned(words)) {
             const int orientation = find_orientation(settings_.tesseract, file_, cancelled_);
             if (orientation != 0) read_turned_by(orientation);
         }
-        if (is_grain(words_, image_)) words_.clear();
-        has_text_ = std::ranges::any_of(
-            words_, [](const Word& word) { return word.confidence >= doubtful; });
-        if (photographs_.empty()) return;
-        const Image ink = only_photographs(image_, photographs_, picture_.scale() * 72);
+        if (is_grain(words, page_.image)) words.clear();
+        page_.has_text = std::ranges::any_of(
+            words, [](const Word& word) { return word.confidence >= doubtful; });
+        if (photographs.empty()) return std::move(page_);
+        const Image ink = only_photographs(page_.image, photographs, picture_.scale() * 72);
         const std::vector<Word> found = recognise(ink, Search::Everywhere).words;
-        if (!is_grain(found, ink)) add_words_of_photographs(words_, photographs_, ink, found);
-    }
-
-    const std::vector<Word>& words() const { return words_; }
-    bool has_text() const { return has_text_; }    // without doubt, and not only in photographs
-    const Image& image() const { return image_; }  // that the words were read from
-    int orientation() const { return frame_.orientation; }
-    const PictureFrame& frame() const { return frame_; }
-
-    float angle() const { return angle_; }  // by which the image was straightened
-
-    std::optional<Matrix> page_straightening() const {
-        if (angle_ == 0) return std::nullopt;
-        const Matrix placing = to_page(frame_);
-        const std::optional<Matrix> back = pdfobj::inverse_of(placing);
-        if (!back) return std::nullopt;
-        return back->then(straightening(image_.width, image_.height, angle_)).then(placing);
+        if (!is_grain(found, ink)) add_words_of_photographs(words, photographs, ink, found);
+        return std::move(page_);
     }
 
   private:
@@ -130,14 +131,13 @@ class PageReader {
         const bool is_sideways = orientation % 180 != 0;
         const std::uint32_t width = is_sideways ? drawn_.height : drawn_.width;
         const std::uint32_t height = is_sideways ? drawn_.width : drawn_.height;
-        frame_ = {picture_.scale(), picture_.page, orientation, double{width}, double{height}};
-        image_ = moved(drawn_, to_drawn_picture(frame_), width, height);
-        angle_ = measure_skew(image_);
-        if (!is_worth_straightening(angle_)) angle_ = 0;
-        if (angle_ != 0) image_ = straightened(image_, angle_);
-        RecognisedPage page = recognise(image_, Search::WholePage);
-        words_ = std::move(page.words);
-        photographs_ = std::move(page.photographs);
+        auto& [text, has_text, image, angle, frame] = page_;
+        frame = {picture_.scale(), picture_.page, orientation, double{width}, double{height}};
+        image = orientation == 0 ? drawn_ : moved(drawn_, to_drawn_picture(frame), width, height);
+        angle = measure_skew(image);
+        if (!is_worth_straightening(angle)) angle = 0;
+        if (angle != 0) image = straightened(image, angle);
+        text = recognise(image, Search::WholePage);
     }
 
     RecognisedPage recognise(const Image& image, Search search) const {
@@ -154,12 +154,7 @@ class PageReader {
     const std::filesystem::path file_;
     const CancelFlag& cancelled_;
     Image drawn_;
-    Image image_;
-    float angle_ = 0;
-    PictureFrame frame_;
-    std::vector<Word> words_;
-    std::vector<PixelBox> photographs_;
-    bool has_text_ = false;
+    ReadPage page_;
 };
 
 std::string snippet_of(const Image& image, const PixelBox& word) {
@@ -172,11 +167,10 @@ std::string snippet_of(const Image& image, const PixelBox& word) {
 }
 
 // On the page as it looks with this layer.
-NormRect place_on_page(const PageReader& reader, PixelBox box, const PageLayer& layer) {
-    const PictureFrame& frame = reader.frame();
-    if (reader.angle() != 0 && !layer.straightens_scan) {
-        const Image& image = reader.image();
-        box = bounds(straightening(image.width, image.height, -reader.angle()), box);
+NormRect place_on_page(const ReadPage& page, PixelBox box, const PageLayer& layer) {
+    const PictureFrame& frame = page.frame;
+    if (page.angle != 0 && !layer.straightens_scan) {
+        box = bounds(straightening(page.image.width, page.image.height, -page.angle), box);
     }
     const Matrix turn = layer.rotation ? Matrix() : to_drawn_picture(frame);
     const Rect whole = turn.bounds({0, 0, frame.width, frame.height});
@@ -186,13 +180,6 @@ NormRect place_on_page(const PageReader& reader, PixelBox box, const PageLayer& 
     };
     return {part(box.x0, whole.width()), part(box.y0, whole.height()),
             part(box.width(), whole.width()), part(box.height(), whole.height())};
-}
-
-Suspect suspect_of(const PageReader& reader, const Word& word, const PageLayer& layer,
-                   bool wants_snippets) {
-    return {
-        random_uuid(), layer.page,      place_on_page(reader, word.box, layer),
-        word.text,     word.confidence, wants_snippets ? snippet_of(reader.image(), word.box) : ""};
 }
 
 // As people go through a table, whose columns are read one by one.
@@ -223,18 +210,17 @@ void write_anew(const SeenWord& seen, const PictureFrame& frame, PageLayer& laye
 PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const PageKind& kind,
                           const Settings& settings, const std::filesystem::path& folder,
                           bool wants_snippets, const CancelFlag& cancelled) {
-    PageReader reader(picture, page, settings, folder, cancelled);
-    reader.read();
+    const ReadPage read = PageReader(picture, page, settings, folder, cancelled).read();
     PageResult result{.status = PageStatus::Recognized, .layer = PageLayer{.page = page}};
     PageLayer& layer = *result.layer;
-    layer.straightening = reader.page_straightening();
-    const std::vector<Word>& words = reader.words();
+    layer.straightening = read.straightening();
+    const std::vector<Word>& words = read.text.words;
     std::vector<SeenWord> seen;
     std::vector<bool> is_proven(words.size(), false);
-    const bool is_upright = picture.quarter_turns == 0 && reader.orientation() == 0;
+    const bool is_upright = picture.quarter_turns == 0 && read.frame.orientation == 0;
     if (settings.output == Output::Editable && is_upright) {
         const Image colours =
-            reader.angle() == 0 ? picture.image : straightened(picture.image, reader.angle());
+            read.angle == 0 ? picture.image : straightened(picture.image, read.angle);
         seen = see_words(words, colours);
         is_proven = find_proven(colours, seen);
     } else if (settings.output == Output::Editable) {
@@ -242,21 +228,24 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     }
     if (settings.output == Output::Searchable) {
         // A photograph has lines as well, and is not to hang askew for these.
-        layer.straightens_scan = kind.has_one_image && !kind.has_annotations && reader.has_text();
+        layer.straightens_scan = kind.has_one_image && !kind.has_annotations && read.has_text;
         if (kind.has_one_image) layer.downsample_dpi = settings.downsample_dpi;
-        if (reader.orientation() != 0) {
-            layer.rotation = (reader.orientation() + 90 * (picture.quarter_turns & 3)) % 360;
+        if (read.frame.orientation != 0) {
+            layer.rotation = (read.frame.orientation + 90 * (picture.quarter_turns & 3)) % 360;
         }
     }
     for (std::size_t i = 0; i < words.size(); ++i) {
         // Where a word was misread, the page keeps its own picture of it.
         if (is_proven[i]) {
-            write_anew(seen[i], reader.frame(), layer);
+            write_anew(seen[i], read.frame, layer);
             continue;
         }
-        layer.invisible.push_back({words[i].text, place_word(reader.frame(), words[i])});
-        if (seen.empty() && words[i].confidence >= doubtful) continue;
-        result.suspects.push_back(suspect_of(reader, words[i], layer, wants_snippets));
+        const Word& word = words[i];
+        layer.invisible.push_back({word.text, place_word(read.frame, word)});
+        if (seen.empty() && word.confidence >= doubtful) continue;
+        result.suspects.push_back({random_uuid(), page, place_on_page(read, word.box, layer),
+                                   word.text, word.confidence,
+                                   wants_snippets ? snippet_of(read.image, word.box) : ""});
     }
     sort_by_rows(result.suspects);
     return result;
