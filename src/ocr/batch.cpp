@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <memory>
+#include <numeric>
 
 #include "base/app_error.h"
 #include "base/file.h"
@@ -13,28 +15,6 @@
 namespace orvan::ocr {
 
 namespace {
-
-// A document that the engine knows under an id of its own, and nobody else does.
-class PrivateDocument {
-  public:
-    PrivateDocument(pdf::Engine& engine, SharedBytes file)
-        : engine_(engine), id_("ocr-batch-" + random_uuid()) {
-        page_count_ = pdf::engine_load_document(engine, id_, std::move(file), std::nullopt,
-                                                pdf::Purpose::TakePages)
-                          .pages.size();
-    }
-    ~PrivateDocument() { engine_.close_document(id_); }
-    PrivateDocument(const PrivateDocument&) = delete;
-    PrivateDocument& operator=(const PrivateDocument&) = delete;
-
-    const std::string& id() const { return id_; }
-    std::size_t page_count() const { return page_count_; }
-
-  private:
-    pdf::Engine& engine_;
-    std::string id_;
-    std::size_t page_count_ = 0;
-};
 
 std::string display_name(const std::string& path) {
     const std::string name = std::filesystem::path(path).filename().string();
@@ -61,8 +41,7 @@ std::vector<std::uint16_t> all_pages(std::size_t count) {
     constexpr std::size_t most = 0x10000;  // pages are counted in 16 bits
     if (count > most) throw AppError("Documents of more than 65,536 pages cannot be recognized.");
     std::vector<std::uint16_t> pages(count);
-    for (std::size_t i = 0; i < count; ++i)
-        pages[i] = static_cast<std::uint16_t>(i);
+    std::iota(pages.begin(), pages.end(), std::uint16_t{0});
     return pages;
 }
 
@@ -82,11 +61,15 @@ std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& te
                                         const std::string& work_name, const CancelFlag& cancelled,
                                         BatchListener& listener) {
     const auto recognise = [&](std::size_t index, FileResult& result) {
-        const PrivateDocument document(engine, read_input(files[index].input));
+        const std::string id = "ocr-batch-" + random_uuid();  // nobody else knows it
+        const std::shared_ptr<void> closing(nullptr, [&](void*) { engine.close_document(id); });
         Spec whole = spec;
-        whole.pages = all_pages(document.page_count());
+        whole.pages =
+            all_pages(pdf::engine_load_document(engine, id, read_input(files[index].input),
+                                                std::nullopt, pdf::Purpose::TakePages)
+                          .pages.size());
         const RunResult found = recognise_document(
-            engine, document.id(), prepare_run(tesseract, whole), work_name, cancelled,
+            engine, id, prepare_run(tesseract, whole), work_name, cancelled,
             [&](const Progress& progress) {
                 if (progress.stage != Progress::Applying)
                     listener.file_progressed(index, progress.processed, progress.total);
@@ -96,7 +79,7 @@ std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& te
             return;
         }
         const std::uint32_t count = recognised_pages(found);
-        write_output(files[index].output, *pdf::engine_save_document(engine, document.id()));
+        write_output(files[index].output, *pdf::engine_save_document(engine, id));
         result.recognised_pages = count;
     };
 

@@ -107,12 +107,8 @@ class Corrector {
 
 void correct_words(pdf::EngineDocument& document, const std::vector<Correction>& corrections) {
     std::map<std::uint16_t, std::vector<const Correction*>> by_page;
-    for (const Correction& correction : corrections) {
-        if (correction.page >= document.pdfium().page_count()) {
-            throw AppError("Page index " + std::to_string(correction.page) + " is out of range.");
-        }
+    for (const Correction& correction : corrections)
         by_page[correction.page].push_back(&correction);
-    }
     pdf::edit_objects(document, failure, [&](const pdfobj::Document& objects) {
         pdfobj::FontTable fonts(pdf::standard_widths(document.pdfium()));
         Corrector corrector(objects, corrections, fonts);

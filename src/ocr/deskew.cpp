@@ -88,15 +88,19 @@ Matrix straightening(std::uint32_t width, std::uint32_t height, float angle) {
 }
 
 Image straightened(const Image& image, float angle) {
-    const Matrix back = straightening(image.width, image.height, -angle);
+    return moved(image, straightening(image.width, image.height, -angle), image.width,
+                 image.height);
+}
+
+Image moved(const Image& image, const Matrix& back, std::uint32_t width, std::uint32_t height) {
     const std::size_t channels = image.channels;
-    Image out{image.width, image.height, image.channels, Bytes(image.pixels.size(), 255)};
+    Image out{width, height, image.channels, Bytes(channels * width * height, 255)};
     const auto last_x = static_cast<float>(image.width) - 1;
     const auto last_y = static_cast<float>(image.height) - 1;
     std::uint8_t* target = out.pixels.data();
-    for (std::uint32_t row = 0; row < image.height; ++row) {
+    for (std::uint32_t row = 0; row < height; ++row) {
         const Point begin = back.apply({0.5, row + 0.5});
-        for (std::uint32_t column = 0; column < image.width; ++column, target += channels) {
+        for (std::uint32_t column = 0; column < width; ++column, target += channels) {
             const auto x = static_cast<float>(begin.x + back.a * column - 0.5);
             const auto y = static_cast<float>(begin.y + back.b * column - 0.5);
             if (!(x >= 0 && x <= last_x && y >= 0 && y <= last_y)) continue;

@@ -21,4 +21,7 @@ Matrix straightening(std::uint32_t width, std::uint32_t height, float angle);
 // That picture: of the same size, with white in the corners.
 Image straightened(const Image& image, float angle);
 
+// A picture of this size in which everything is moved; `back` leads to where it was.
+Image moved(const Image& image, const Matrix& back, std::uint32_t width, std::uint32_t height);
+
 }  // namespace orvan::ocr

@@ -40,12 +40,6 @@ std::string joined_languages(const Tesseract& tesseract, const std::vector<std::
     return joined;
 }
 
-// The state of the document that the pages are drawn from.
-struct Origin {
-    std::uint64_t version = 0;
-    std::size_t page_count = 0;
-};
-
 class DocumentRun {
   public:
     DocumentRun(pdf::Engine& engine, const std::string& document_id, const Run& run,
@@ -59,9 +53,11 @@ class DocumentRun {
           tell_(tell) {}
 
     RunResult run() {
-        engine_.request(RequestKind::ReadDocument, document_id_, pdf::flush_redaction_marks);
-        origin_ = read_origin();
-        check_pages();
+        engine_.request(RequestKind::ReadDocument, document_id_, [&](EngineDocument& document) {
+            pdf::flush_redaction_marks(document);
+            version_ = document.version();
+            check_pages(document.pdfium().page_count());
+        });
         send(Progress::Preparing, run_.pages.front());
         kinds_ = find_page_kinds(engine_, document_id_, run_.pages);
         for (std::size_t i = 0; i < kinds_.size(); ++i) {
@@ -82,25 +78,16 @@ class DocumentRun {
     }
 
   private:
-    Origin read_origin() {
-        return engine_.request(
-            RequestKind::ReadDocument, document_id_, [](EngineDocument& document) {
-                return Origin{document.version(),
-                              static_cast<std::size_t>(document.pdfium().page_count())};
-            });
-    }
-
-    void check_pages() const {
+    void check_pages(int count) const {
         for (const std::uint16_t page : run_.pages) {
-            if (page < origin_.page_count) continue;
+            if (page < count) continue;
             throw AppError("Page index " + std::to_string(page) +
-                           " is out of bounds (document has " + std::to_string(origin_.page_count) +
-                           " pages).");
+                           " is out of bounds (document has " + std::to_string(count) + " pages).");
         }
     }
 
-    void ensure_unchanged(std::uint64_t version) const {
-        if (version == origin_.version) return;
+    void ensure_unchanged(const EngineDocument& document) const {
+        if (document.version() == version_) return;
         throw AppError(
             "The document was changed while its text was being recognized. Please try again.");
     }
@@ -125,7 +112,8 @@ class DocumentRun {
         if (!kind.is_scan()) return {.status = PageStatus::SkippedEmpty};
 
         const std::uint16_t page = run_.pages[index];
-        ensure_unchanged(read_origin().version);
+        engine_.request(RequestKind::ReadDocument, document_id_,
+                        [&](EngineDocument& document) { ensure_unchanged(document); });
         const bool in_colour = run_.settings.output == Output::Editable;
         const PagePicture picture = draw_page(engine_, document_id_, page, in_colour);
         constexpr std::size_t most_snippets = 1000;
@@ -157,15 +145,15 @@ class DocumentRun {
 
     void write(const std::vector<PageLayer>& layers, RunResult& result) {
         engine_.request(RequestKind::ReadDocument, document_id_, [&](EngineDocument& document) {
-            ensure_unchanged(document.version());
+            ensure_unchanged(document);
             // Pages with marks are not straightened, and the writer has to see them all. Besides,
             // every change begins with that, and would find another document afterwards.
             pdf::flush_redaction_marks(document);
-            origin_.version = document.version();
+            version_ = document.version();
         });
         pdf::DocumentChange change = engine_.change_apart(
             RequestKind::ChangeContents, document_id_, [&](EngineDocument& document) {
-                ensure_unchanged(document.version());
+                ensure_unchanged(document);
                 pdf::edit_objects(document, writing_failure, [&](const pdfobj::Document& objects) {
                     write_layers(objects, layers);
                 });
@@ -181,7 +169,7 @@ class DocumentRun {
     const CancelFlag& cancelled_;
     const std::function<void(const Progress&)>& tell_;
 
-    Origin origin_;
+    std::uint64_t version_ = 0;    // of the document that the pages are drawn from
     std::vector<PageKind> kinds_;  // in the order of the pages, as the results are
     std::vector<PageResult> results_;
     std::atomic<std::uint32_t> processed_ = 0;

@@ -10,6 +10,7 @@
 
 #include "base/numbers.h"
 #include "base/unicode.h"
+#include "base/word_list.h"
 
 namespace orvan::ocr {
 
@@ -39,33 +40,13 @@ std::optional<std::vector<float>> property(std::string_view title, std::string_v
     return numbers;
 }
 
-std::optional<PixelBox> box_of(std::string_view title) {
-    const auto numbers = property(title, "bbox", 4);
-    if (!numbers) return std::nullopt;
-    return PixelBox{(*numbers)[0], (*numbers)[1], (*numbers)[2], (*numbers)[3]};
-}
-
-bool is_line(std::string_view kind) {
-    constexpr std::string_view kinds[] = {"ocr_line", "ocr_header", "ocr_caption", "ocr_textfloat"};
-    return std::ranges::any_of(
-        kinds, [&](std::string_view name) { return kind.find(name) != std::string_view::npos; });
-}
-
 // Lines that stand upright have no baseline or one that is steeper than any text. They are read
 // downwards, unless the turn is told.
 Running running_of(std::string_view title, const PixelBox& box,
                    const std::optional<std::vector<float>>& baseline) {
     if (const auto angle = property(title, "textangle", 1)) {
-        switch (static_cast<int>(std::lround(angle->front() / 90)) & 3) {
-            case 0:
-                return Running::Right;
-            case 1:
-                return Running::Up;
-            case 2:
-                return Running::Left;
-            default:
-                return Running::Down;
-        }
+        constexpr Running turned[] = {Running::Right, Running::Up, Running::Left, Running::Down};
+        return turned[std::lround(angle->front() / 90) & 3];
     }
     const bool has_level_baseline = baseline && std::abs(baseline->front()) <= 1;
     return !has_level_baseline && box.height() > box.width() ? Running::Down : Running::Right;
@@ -89,17 +70,20 @@ Line read_line(std::string_view title, const PixelBox& box) {
 class HocrReader {
   public:
     void open(std::string_view kind, std::string_view title) {
-        const std::optional<PixelBox> box = box_of(title);
-        if (is_line(kind)) {
-            if (box) line_ = read_line(title, *box);
+        const auto corners = property(title, "bbox", 4);
+        const PixelBox box =
+            corners ? PixelBox{(*corners)[0], (*corners)[1], (*corners)[2], (*corners)[3]}
+                    : PixelBox();
+        if (has_word("ocr_line ocr_header ocr_caption ocr_textfloat", kind)) {
+            if (corners) line_ = read_line(title, box);
         } else if (kind == "ocr_photo") {
-            if (box) page_.photographs.push_back(*box);
-        } else if (kind.find("ocrx_word") != std::string_view::npos) {
-            if (!box) return;
+            if (corners) page.photographs.push_back(box);
+        } else if (kind == "ocrx_word") {
+            if (!corners) return;
             constexpr float usual_confidence = 95;
             const auto confidence = property(title, "x_wconf", 1);
             word_ = Word{.text = {},
-                         .box = *box,
+                         .box = box,
                          .confidence = confidence ? confidence->front() : usual_confidence,
                          .line = line_};
             depth_ = 0;
@@ -121,24 +105,23 @@ class HocrReader {
         word_->text = std::string(trimmed(word_->text));
         word_->baseline =
             line_.box.y1 + line_.offset + line_.slope * (word_->box.x0 - line_.box.x0);
-        if (!word_->text.empty()) page_.words.push_back(std::move(*word_));
+        if (!word_->text.empty()) page.words.push_back(std::move(*word_));
         word_.reset();
     }
 
-    RecognisedPage take_page() { return std::move(page_); }
+    RecognisedPage page;
 
   private:
     Line line_;
     std::optional<Word> word_;  // that is open
     int depth_ = 0;             // of elements inside it
-    RecognisedPage page_;
 };
 
 }  // namespace
 
 RecognisedPage read_hocr(std::string_view hocr) {
     if (hocr.size() > std::numeric_limits<int>::max()) return {};
-    HocrReader page;
+    HocrReader reader;
     // Events come one by one up to the first error. Libxml2's reader would take back some of them.
     xmlSAXHandler events{};
     events.startElement = [](void* reader, const xmlChar*, const xmlChar** attributes) {
@@ -157,13 +140,13 @@ RecognisedPage read_hocr(std::string_view hocr) {
             {reinterpret_cast<const char*>(text), static_cast<std::size_t>(length)});
     };
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxtPtr)> parser(
-        xmlCreatePushParserCtxt(&events, &page, nullptr, 0, nullptr), xmlFreeParserCtxt);
+        xmlCreatePushParserCtxt(&events, &reader, nullptr, 0, nullptr), xmlFreeParserCtxt);
     if (!parser) return {};
     // Its document type names a file on the network, which nobody needs.
     xmlCtxtUseOptions(parser.get(), XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING);
     xmlParseChunk(parser.get(), hocr.data(), static_cast<int>(hocr.size()), 1);
     if (parser->myDoc != nullptr) xmlFreeDoc(parser->myDoc);
-    return page.take_page();
+    return std::move(reader.page);
 }
 
 }  // namespace orvan::ocr

@@ -48,12 +48,6 @@ struct Place {
     std::size_t begin = 0, end = 0;
 };
 
-double middle_of(std::vector<double> values) {
-    const auto half = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
-    std::ranges::nth_element(values, half);
-    return *half;
-}
-
 struct Entry {
     std::size_t index = 0;  // of the word
     std::u32string letters;

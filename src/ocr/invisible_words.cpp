@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+
+#include "placement.h"
 
 namespace orvan::ocr {
 
@@ -38,37 +41,25 @@ std::optional<InvisibleWord> measure(const pdfobj::PaintedText& text, std::size_
                          .size = distance(origin, to_page.apply({0, state.font_size}))};
 }
 
-// How far the height lies outside of the line that the word stands in. Where in the line its ink
-// is cannot be told from its letters: a dash, a speck or a stroke may have been read as any of
-// them.
-double outside_of_line(const InvisibleWord& word, double height_above_baseline) {
-    constexpr double deepest = -0.25;  // ems
-    constexpr double tallest = 0.8;
-    return std::abs(height_above_baseline -
-                    std::clamp(height_above_baseline, deepest * word.size, tallest * word.size));
-}
+constexpr double elsewhere = std::numeric_limits<double>::max();
 
-// How far the word is from filling the area; none when it lies elsewhere.
-std::optional<double> difference(const InvisibleWord& word, const Rect& area) {
-    // The area as seen from the word's origin, along its baseline and above it.
+// How far the word is from filling the area.
+double difference(const InvisibleWord& word, const Rect& area) {
+    // The area as seen from the word's origin, along its baseline and above it. It stands upright
+    // around a word that may not, and was turned again just now: both times it grew around its
+    // middle.
     const auto [x, y] = word.direction;
     const Matrix along{x, -y, y, x, 0, 0};
     const Point origin = along.apply(word.origin);
     const Rect seen = along.bounds(area);
-    const Point middle{(seen.left + seen.right) / 2, (seen.bottom + seen.top) / 2};
-    // The area stands upright around a word that may not, and was turned again just now. Both times
-    // it grew around its middle, by what it measures the other way.
-    const double grown = std::min(2 * std::abs(x * y), 0.7);
-    const double least = std::max(seen.width() / 2, 0.1);
-    const double width =
-        std::max((seen.width() - grown * seen.height()) / (1 - grown * grown), least);
-    const double height = std::max(seen.height(), 0.1);
-
-    const double aside = std::abs(origin.x - (middle.x - width / 2));
-    const double above = outside_of_line(word, middle.y - origin.y);
-    const double wider = std::abs(word.width - width);
-    if (aside > 6 || above > std::max(0.5 * height, 3.0)) return std::nullopt;
-    return aside + above + 0.5 * wider;
+    const double aside = std::abs((seen.left + seen.right - word.width) / 2 - origin.x);
+    const double above =
+        std::abs(height_outside_line((seen.bottom + seen.top) / 2 - origin.y, word.size));
+    constexpr double near = 3;
+    if (aside > std::max(word.width / 2, near) || above > std::max(seen.height() / 2, near)) {
+        return elsewhere;
+    }
+    return aside + above + std::abs(word.width - seen.width()) / 2;
 }
 
 }  // namespace
@@ -90,15 +81,9 @@ std::vector<InvisibleWord> find_invisible_words(const pdfobj::PagePainting& pain
 }
 
 const InvisibleWord* word_in(const std::vector<InvisibleWord>& words, const Rect& area) {
-    const InvisibleWord* best = nullptr;
-    double least = 0;
-    for (const InvisibleWord& word : words) {
-        const std::optional<double> found = difference(word, area);
-        if (!found || (best != nullptr && *found >= least)) continue;
-        best = &word;
-        least = *found;
-    }
-    return best;
+    const auto difference_of = [&](const InvisibleWord& word) { return difference(word, area); };
+    const auto best = std::ranges::min_element(words, {}, difference_of);
+    return best != words.end() && difference_of(*best) < elsewhere ? &*best : nullptr;
 }
 
 }  // namespace orvan::ocr

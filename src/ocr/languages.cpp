@@ -58,18 +58,6 @@ auto attempt(const char* failure, Step step) {
     }
 }
 
-bool is_language_file(const fs::path& path) {
-    return path.extension() == extension && is_utf8(path.stem().string());
-}
-
-std::optional<fs::path> bundled_folder() {
-    std::error_code error;
-    for (const fs::path& folder : program_folders()) {
-        if (fs::is_directory(folder / "tessdata", error)) return folder / "tessdata";
-    }
-    return std::nullopt;
-}
-
 bool is_installed(const fs::path& stamp) {
     try {
         return as_text(read_file(stamp)) == ORVANPDF_VERSION;
@@ -96,17 +84,6 @@ void install_languages(const fs::path& from, const fs::path& folder) {
             [&] { write_file(stamp, as_bytes(ORVANPDF_VERSION)); });
 }
 
-// Whether a first page can be recognised with it.
-void probe_language(const Tesseract& tesseract, const std::string& code, const fs::path& folder) {
-    constexpr std::uint32_t side = 32;
-    const fs::path picture = folder / "probe.png";
-    write_file(picture, encode_png(Image{side, side, 1, Bytes(side * side, 255)}.view()));
-    run_tesseract(
-        tesseract.program,
-        {picture.string(), "stdout", "--tessdata-dir", folder.string(), "-l", code, "--psm", "3"},
-        std::chrono::seconds(60));
-}
-
 }  // namespace
 
 Tesseract locate_tesseract(const DataFolder& data_folder) {
@@ -118,7 +95,12 @@ std::string locate_languages(const DataFolder& data_folder) {
     if (auto given = environment_text("ORVANPDF_TESSDATA_DIR")) return *given;
     const fs::path folder =
         attempt("Could not resolve the app data folder: ", data_folder) / "tessdata";
-    if (const auto bundled = bundled_folder()) install_languages(*bundled, folder);
+    const std::vector<fs::path> beside = program_folders();
+    const auto bundled = std::ranges::find_if(beside, [](const fs::path& other) {
+        std::error_code error;
+        return fs::is_directory(other / "tessdata", error);
+    });
+    if (bundled != beside.end()) install_languages(*bundled / "tessdata", folder);
     return folder.string();
 }
 
@@ -127,9 +109,10 @@ std::vector<Language> list_languages(const fs::path& folder) {
     std::error_code error;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end;
          entry.increment(error)) {
-        const fs::path& file = entry->path();
-        const std::string code = file.stem().string();
-        if (!is_language_file(file) || code == orientation_data) continue;
+        const std::string code = entry->path().stem().string();
+        if (entry->path().extension() != extension || !is_utf8(code) || code == orientation_data) {
+            continue;
+        }
         const auto* known = std::ranges::find(
             bundled_languages, code, &std::pair<std::string_view, std::string_view>::first);
         const bool is_bundled = known != std::end(bundled_languages);
@@ -158,7 +141,12 @@ void import_language(const Tesseract& tesseract, const fs::path& file) {
     const Bytes data = attempt(import_failure, [&] { return read_file(file); });
     attempt(import_failure, [&] { write_file(language_file(probe.path(), code), data); });
     try {
-        probe_language(tesseract, code, probe.path());
+        // Whether a first page can be recognised with it.
+        constexpr std::uint32_t side = 32;
+        const fs::path picture = probe.path() / "probe.png";
+        write_file(picture, encode_png(Image{side, side, 1, Bytes(side * side, 255)}.view()));
+        recognise_picture({tesseract.program, probe.path().string()}, picture, code,
+                          Search::WholePage, false);
     } catch (const std::runtime_error&) {
         throw AppError(no_language_file);
     }

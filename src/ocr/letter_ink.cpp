@@ -17,8 +17,7 @@ constexpr float faintest = 0.3F;  // paper has a grain
 // Along the way from the paper's colour to the ink's.
 float ink_at(const Image& picture, std::int64_t x, std::int64_t y, const WordColours& colours) {
     if (x < 0 || y < 0 || x >= picture.width || y >= picture.height) return 0;
-    const std::uint8_t* pixel =
-        picture.pixels.data() + 3 * static_cast<std::size_t>(y * picture.width + x);
+    const Colour pixel = colour_at(picture, x, y);
     float way = 0, length = 0;
     for (std::size_t i = 0; i < 3; ++i) {
         const auto whole = static_cast<float>(colours.ink[i] - colours.paper[i]);
@@ -27,18 +26,6 @@ float ink_at(const Image& picture, std::int64_t x, std::int64_t y, const WordCol
     }
     const float share = length > 0 ? way / length : 0;
     return share < faintest ? 0 : std::min(share, 1.0F);
-}
-
-std::vector<Bytes> programs_of_this_computer() {
-    std::vector<Bytes> programs;
-    for (const char* family : {"Times New Roman", "Arial", "Calibri", "Cambria", "Courier New",
-                               "Arial Narrow", "Palatino Linotype", "Century Schoolbook"}) {
-        for (const bool is_bold : {false, true}) {
-            if (const auto face = pdfobj::replacement_for(family, is_bold, false))
-                programs.push_back(pdfobj::font_program(face->file));
-        }
-    }
-    return programs;
 }
 
 // A quarter of each neighbour's ink, and half of its own.
@@ -85,15 +72,22 @@ float likeness(const Ink& ink, std::size_t x, const Ink& letter) {
     return std::accumulate(sums.begin(), sums.end(), 0.0F);
 }
 
-const std::vector<ByteView>& usual_typefaces() {
-    static const std::vector<Bytes> programs = programs_of_this_computer();
-    static const std::vector<ByteView> typefaces = [] {
-        std::vector<ByteView> all(programs.begin(), programs.end());
-        all.insert(all.end(), {fonts::dejavu_sans(), fonts::dejavu_sans_bold(),
-                               fonts::dejavu_serif(), fonts::dejavu_serif_bold()});
-        return all;
+const std::vector<Bytes>& usual_typefaces() {
+    static const std::vector<Bytes> programs = [] {
+        std::vector<Bytes> found;
+        for (const char* family : {"Times New Roman", "Arial", "Calibri", "Cambria", "Courier New",
+                                   "Arial Narrow", "Palatino Linotype", "Century Schoolbook"}) {
+            for (const bool is_bold : {false, true}) {
+                if (const auto face = pdfobj::replacement_for(family, is_bold, false))
+                    found.push_back(pdfobj::font_program(face->file));
+            }
+        }
+        for (const ByteView own : {fonts::dejavu_sans(), fonts::dejavu_sans_bold(),
+                                   fonts::dejavu_serif(), fonts::dejavu_serif_bold()})
+            found.push_back(to_bytes(own));
+        return found;
     }();
-    return typefaces;
+    return programs;
 }
 
 DrawnLetters::DrawnLetters(ByteView typeface, double size, int blur, InkRows rows)

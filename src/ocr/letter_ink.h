@@ -27,8 +27,7 @@ struct InkRows {
 
 constexpr int ink_margin = 3;  // before and behind a word, in pixels
 
-// What stands on an RGB picture where a word was read.
-// `shift` moves the baseline down.
+// What stands on a picture where a word was read. `shift` moves the baseline down.
 Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours, InkRows rows,
                 int shift);
 
@@ -37,7 +36,7 @@ float likeness(const Ink& ink, std::size_t x, const Ink& letter);
 
 // The programs of the typefaces that letters and statements are usually written in, as far as this
 // computer has them or ones like them.
-const std::vector<ByteView>& usual_typefaces();
+const std::vector<Bytes>& usual_typefaces();
 
 // Letters as a font has them.
 class DrawnLetters {

@@ -1,11 +1,11 @@
 #include "old_layer.h"
 
 #include <algorithm>
-#include <array>
 #include <optional>
 #include <set>
 #include <vector>
 
+#include "base/word_list.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
@@ -19,16 +19,11 @@ namespace {
 
 // Operations that matter to nothing but text.
 bool is_about_text(std::string_view name) {
-    constexpr auto names =
-        std::to_array<std::string_view>({"BT", "ET", "Tj", "TJ", "'", "\"", "Td", "TD", "Tm", "T*",
-                                         "Tf", "Tc", "Tw", "Tz", "TL", "Ts", "Tr"});
-    return std::ranges::find(names, name) != names.end();
+    return has_word("BT ET Tj TJ ' \" Td TD Tm T* Tf Tc Tw Tz TL Ts Tr", name);
 }
 
 bool paints(std::string_view name) {
-    constexpr auto names = std::to_array<std::string_view>(
-        {"S", "s", "f", "F", "f*", "B", "B*", "b", "b*", "sh", "Do", "BI"});
-    return std::ranges::find(names, name) != names.end();
+    return has_word("S s f F f* B B* b b* sh Do BI", name);
 }
 
 class TextRemoval {
@@ -39,7 +34,7 @@ class TextRemoval {
     void run() {
         const pdfobj::PageContent content = pdfobj::page_content(page_);
         if (!content.whole) return;
-        give_own_resources();
+        pdfobj::own_resources(page_);  // other pages may share those that it has
         const std::optional<Result> result =
             without_text(content.text, page_.getKey("/Resources"), 0);
         if (!result || !result->has_changed) return;
@@ -55,17 +50,6 @@ class TextRemoval {
         bool has_changed = false;
         bool paints = false;  // anything at all
     };
-
-    // Other pages may share those that it has.
-    void give_own_resources() {
-        const auto copy = [](QPDFObjectHandle dictionary) {
-            return dictionary.isDictionary() ? dictionary.shallowCopy()
-                                             : QPDFObjectHandle::newDictionary();
-        };
-        QPDFObjectHandle resources = copy(pdfobj::inherited(page_, "/Resources"));
-        resources.replaceKey("/XObject", copy(resources.getKey("/XObject")));
-        page_.replaceKey("/Resources", resources);
-    }
 
     // The page has them to itself only in a list of its own.
     void drop_fonts() {
@@ -136,11 +120,7 @@ class TextRemoval {
         if (!result || !result->has_changed) return std::nullopt;
         dropped_forms_.push_back(pdfobj::name_operand(name));
         if (!result->paints) return "";
-        QPDFObjectHandle copy = pdfobj::new_stream(document_, {});
-        for (const auto& [key, value] : form.getDict().getDictAsMap()) {
-            if (key != "/Length" && key != "/Filter" && key != "/DecodeParms")
-                copy.getDict().replaceKey(key, value);
-        }
+        QPDFObjectHandle copy = form.copyStream();
         pdfobj::replace_data(copy, as_bytes(result->content));
         return pdfobj::add_resource(page_, "/XObject", copy) + " Do";
     }

@@ -29,10 +29,11 @@ std::vector<PageKind> find_page_kinds(pdf::Engine& engine, const std::string& do
 // A page as it is given to the recognition: without comments, form fields, headers and watermarks,
 // which are no part of the scan.
 struct PagePicture {
-    Image image;       // grey, or RGB
-    Size page;         // in points, as people see it
-    double scale = 1;  // pixels to the point
-    int rotation = 0;  // of the page: 0, 90, 180 or 270
+    Image image{};          // grey, or RGB
+    Size page{};            // in points, as people see it
+    int quarter_turns = 0;  // of the page, clockwise
+
+    double scale() const { return image.width / page.width; }  // pixels to the point
 };
 
 PagePicture draw_page(pdf::Engine& engine, const std::string& document_id, std::uint16_t page,

@@ -32,32 +32,13 @@ Image to_grey(const Image& image) {
     return grey;
 }
 
-Image turned(const Image& grey, int degrees) {
-    const std::size_t width = grey.width;
-    const std::size_t height = grey.height;
-    const bool is_sideways = degrees == 90 || degrees == 270;
-    Image out{is_sideways ? grey.height : grey.width, is_sideways ? grey.width : grey.height, 1,
-              Bytes(grey.pixels.size())};
-    const std::uint8_t* source = grey.pixels.data();
-    for (std::size_t y = 0; y < height; ++y) {
-        for (std::size_t x = 0; x < width; ++x, ++source) {
-            const std::size_t at = degrees == 90    ? x * height + (height - 1 - y)
-                                   : degrees == 180 ? (height - 1 - y) * width + (width - 1 - x)
-                                                    : (width - 1 - x) * height + y;
-            out.pixels[at] = *source;
-        }
-    }
-    return out;
-}
-
 constexpr std::size_t few = 10;  // words, which tell little
 
 bool make_sense(const std::vector<Word>& words) {
-    constexpr float usual_confidence = 75;
     float confidence = 0;
     for (const Word& word : words)
         confidence += word.confidence;
-    return words.size() < few || confidence >= usual_confidence * static_cast<float>(words.size());
+    return words.size() < few || confidence >= doubtful * static_cast<float>(words.size());
 }
 
 // Upside-down text is read as words that make no sense. Text on its side is often read as it lies,
@@ -86,18 +67,29 @@ std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& pict
 // well look like some sign.
 bool is_grain(const std::vector<Word>& words, const Image& grey) {
     if (make_sense(words)) return false;
-    Image picture{grey.width, grey.height, 3, {}};
-    picture.pixels.reserve(3 * grey.pixels.size());
-    for (const std::uint8_t value : grey.pixels)
-        picture.pixels.insert(picture.pixels.end(), 3, value);
-    const std::vector<bool> proven = find_proven(picture, see_words(words, picture));
+    const std::vector<bool> proven = find_proven(grey, see_words(words, grey));
     for (std::size_t i = 0; i < words.size(); ++i) {
         if (proven[i] && code_points(words[i].text).size() > 1) return false;
     }
     return true;
 }
 
-// Only the running reading of one page, and what it found out.
+struct ReadPage {
+    RecognisedPage text{};
+    bool has_text = false;  // without doubt, and not only in photographs
+    Image image{};          // that the words were read from
+    float angle = 0;        // by which this one was straightened
+    PictureFrame frame{};
+
+    std::optional<Matrix> straightening() const {
+        if (angle == 0) return std::nullopt;
+        const Matrix placing = to_page(frame);
+        const std::optional<Matrix> back = pdfobj::inverse_of(placing);
+        if (!back) return std::nullopt;
+        return back->then(ocr::straightening(image.width, image.height, angle)).then(placing);
+    }
+};
+
 class PageReader {
   public:
     PageReader(const PagePicture& picture, std::uint16_t page, const Settings& settings,
@@ -107,7 +99,7 @@ class PageReader {
           file_(folder / ("page-" + std::to_string(page) + ".png")),
           cancelled_(cancelled),
           drawn_(to_grey(picture.image)) {
-        whiten_paper(drawn_, picture.scale * 72);
+        whiten_paper(drawn_, picture.scale() * 72);
     }
 
     ~PageReader() {
@@ -117,60 +109,41 @@ class PageReader {
     PageReader(const PageReader&) = delete;
     PageReader& operator=(const PageReader&) = delete;
 
-    void read() {
+    ReadPage read() {
+        auto& [words, photographs] = page_.text;
         read_turned_by(0);
-        if (settings_.knows_orientation && may_be_turned(words_)) {
+        if (settings_.knows_orientation && may_be_turned(words)) {
             const int orientation = find_orientation(settings_.tesseract, file_, cancelled_);
             if (orientation != 0) read_turned_by(orientation);
         }
-        has_text_ = std::ranges::any_of(
-            words_, [](const Word& word) { return word.confidence >= doubtful; });
-        if (is_grain(words_, image_)) {
-            words_.clear();
-            has_text_ = false;
-        }
-        if (photographs_.empty()) return;
-        const Image ink = only_photographs(image_, photographs_, picture_.scale * 72);
+        if (is_grain(words, page_.image)) words.clear();
+        page_.has_text = std::ranges::any_of(
+            words, [](const Word& word) { return word.confidence >= doubtful; });
+        if (photographs.empty()) return std::move(page_);
+        const Image ink = only_photographs(page_.image, photographs, picture_.scale() * 72);
         const std::vector<Word> found = recognise(ink, Search::Everywhere).words;
-        if (!is_grain(found, ink)) add_words_of_photographs(words_, photographs_, ink, found);
-    }
-
-    const std::vector<Word>& words() const { return words_; }
-    bool has_text() const { return has_text_; }    // without doubt, and not only in photographs
-    const Image& image() const { return image_; }  // that the words were read from
-    int orientation() const { return frame_.orientation; }
-    const PictureFrame& frame() const { return frame_; }
-
-    float angle() const { return angle_; }  // by which the image was straightened
-
-    std::optional<Matrix> page_straightening() const {
-        if (angle_ == 0) return std::nullopt;
-        const Matrix placing = to_page(frame_);
-        const std::optional<Matrix> back = pdfobj::inverse_of(placing);
-        if (!back) return std::nullopt;
-        return back->then(straightening(image_.width, image_.height, angle_)).then(placing);
+        if (!is_grain(found, ink)) add_words_of_photographs(words, photographs, ink, found);
+        return std::move(page_);
     }
 
   private:
     void read_turned_by(int orientation) {
-        image_ = orientation == 0 ? drawn_ : turned(drawn_, orientation);
-        angle_ = measure_skew(image_);
-        if (!is_worth_straightening(angle_)) angle_ = 0;
-        if (angle_ != 0) image_ = straightened(image_, angle_);
-        frame_ = {.scale = picture_.scale,
-                  .page = picture_.page,
-                  .orientation = orientation,
-                  .width = static_cast<double>(image_.width),
-                  .height = static_cast<double>(image_.height)};
-        RecognisedPage page = recognise(image_, Search::WholePage);
-        words_ = std::move(page.words);
-        photographs_ = std::move(page.photographs);
+        const bool is_sideways = orientation % 180 != 0;
+        const std::uint32_t width = is_sideways ? drawn_.height : drawn_.width;
+        const std::uint32_t height = is_sideways ? drawn_.width : drawn_.height;
+        auto& [text, has_text, image, angle, frame] = page_;
+        frame = {picture_.scale(), picture_.page, orientation, double{width}, double{height}};
+        image = orientation == 0 ? drawn_ : moved(drawn_, to_drawn_picture(frame), width, height);
+        angle = measure_skew(image);
+        if (!is_worth_straightening(angle)) angle = 0;
+        if (angle != 0) image = straightened(image, angle);
+        text = recognise(image, Search::WholePage);
     }
 
     RecognisedPage recognise(const Image& image, Search search) const {
         // Without a resolution the program guesses one, and loses the letters of tables over it.
         ImageView view = image.view();
-        view.dots_per_inch = picture_.scale * 72;
+        view.dots_per_inch = picture_.scale() * 72;
         write_file(file_, encode_png(view));
         return read_hocr(
             recognise_picture(settings_.tesseract, file_, settings_.languages, search, cancelled_));
@@ -181,57 +154,32 @@ class PageReader {
     const std::filesystem::path file_;
     const CancelFlag& cancelled_;
     Image drawn_;
-    Image image_;
-    float angle_ = 0;
-    PictureFrame frame_;
-    std::vector<Word> words_;
-    std::vector<PixelBox> photographs_;
-    bool has_text_ = false;
+    ReadPage page_;
 };
 
 std::string snippet_of(const Image& image, const PixelBox& word) {
     constexpr float margin = 4;
-    const auto pixel = [](float at, std::uint32_t length) {
-        return static_cast<std::uint32_t>(std::clamp(at, 0.0F, static_cast<float>(length)));
-    };
-    const std::uint32_t left = pixel(word.x0 - margin, image.width);
-    const std::uint32_t top = pixel(word.y0 - margin, image.height);
-    const std::uint32_t right = pixel(word.x1 + margin, image.width);
-    const std::uint32_t bottom = pixel(word.y1 + margin, image.height);
+    const auto [left, top, right, bottom] = area_around(word, margin, image);
     if (left >= right || top >= bottom) return {};
-    return base64_encode(
-        encode_png(ImageView{right - left, bottom - top, 1, image.width,
-                             &image.pixels[std::size_t{top} * image.width + left]}));
-}
-
-NormRect fraction_of(const PixelBox& box, double width, double height) {
-    const auto part = [](double length, double whole) {
-        return static_cast<float>(std::clamp(length / whole, 0.0, 1.0));
-    };
-    return {part(box.x0, width), part(box.y0, height), part(box.width(), width),
-            part(box.height(), height)};
+    return base64_encode(encode_png(ImageView{
+        static_cast<std::uint32_t>(right - left), static_cast<std::uint32_t>(bottom - top), 1,
+        image.width, &image.pixels[static_cast<std::size_t>(top * image.width + left)]}));
 }
 
 // On the page as it looks with this layer.
-NormRect place_on_page(const PageReader& reader, PixelBox box, const PageLayer& layer) {
-    const PictureFrame& frame = reader.frame();
-    if (reader.angle() != 0 && !layer.straightens_scan) {
-        const Image& image = reader.image();
-        box = bounds(straightening(image.width, image.height, -reader.angle()), box);
+NormRect place_on_page(const ReadPage& page, PixelBox box, const PageLayer& layer) {
+    const PictureFrame& frame = page.frame;
+    if (page.angle != 0 && !layer.straightens_scan) {
+        box = bounds(straightening(page.image.width, page.image.height, -page.angle), box);
     }
-    if (layer.rotation || frame.orientation == 0)
-        return fraction_of(box, frame.width, frame.height);
-    const bool is_sideways = frame.orientation != 180;
-    return fraction_of(bounds(to_drawn_picture(frame), box),
-                       is_sideways ? frame.height : frame.width,
-                       is_sideways ? frame.width : frame.height);
-}
-
-Suspect suspect_of(const PageReader& reader, const Word& word, const PageLayer& layer,
-                   bool wants_snippets) {
-    return {
-        random_uuid(), layer.page,      place_on_page(reader, word.box, layer),
-        word.text,     word.confidence, wants_snippets ? snippet_of(reader.image(), word.box) : ""};
+    const Matrix turn = layer.rotation ? Matrix() : to_drawn_picture(frame);
+    const Rect whole = turn.bounds({0, 0, frame.width, frame.height});
+    box = bounds(turn, box);
+    const auto part = [](double length, double all) {
+        return static_cast<float>(std::clamp(length / all, 0.0, 1.0));
+    };
+    return {part(box.x0, whole.width()), part(box.y0, whole.height()),
+            part(box.width(), whole.width()), part(box.height(), whole.height())};
 }
 
 // As people go through a table, whose columns are read one by one.
@@ -262,18 +210,17 @@ void write_anew(const SeenWord& seen, const PictureFrame& frame, PageLayer& laye
 PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const PageKind& kind,
                           const Settings& settings, const std::filesystem::path& folder,
                           bool wants_snippets, const CancelFlag& cancelled) {
-    PageReader reader(picture, page, settings, folder, cancelled);
-    reader.read();
+    const ReadPage read = PageReader(picture, page, settings, folder, cancelled).read();
     PageResult result{.status = PageStatus::Recognized, .layer = PageLayer{.page = page}};
     PageLayer& layer = *result.layer;
-    layer.straightening = reader.page_straightening();
-    const std::vector<Word>& words = reader.words();
+    layer.straightening = read.straightening();
+    const std::vector<Word>& words = read.text.words;
     std::vector<SeenWord> seen;
     std::vector<bool> is_proven(words.size(), false);
-    const bool is_upright = picture.rotation == 0 && reader.orientation() == 0;
+    const bool is_upright = picture.quarter_turns == 0 && read.frame.orientation == 0;
     if (settings.output == Output::Editable && is_upright) {
         const Image colours =
-            reader.angle() == 0 ? picture.image : straightened(picture.image, reader.angle());
+            read.angle == 0 ? picture.image : straightened(picture.image, read.angle);
         seen = see_words(words, colours);
         is_proven = find_proven(colours, seen);
     } else if (settings.output == Output::Editable) {
@@ -281,21 +228,24 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     }
     if (settings.output == Output::Searchable) {
         // A photograph has lines as well, and is not to hang askew for these.
-        layer.straightens_scan = kind.has_one_image && !kind.has_annotations && reader.has_text();
+        layer.straightens_scan = kind.has_one_image && !kind.has_annotations && read.has_text;
         if (kind.has_one_image) layer.downsample_dpi = settings.downsample_dpi;
-        if (reader.orientation() != 0) {
-            layer.rotation = (reader.orientation() + picture.rotation) % 360;
+        if (read.frame.orientation != 0) {
+            layer.rotation = (read.frame.orientation + 90 * (picture.quarter_turns & 3)) % 360;
         }
     }
     for (std::size_t i = 0; i < words.size(); ++i) {
         // Where a word was misread, the page keeps its own picture of it.
         if (is_proven[i]) {
-            write_anew(seen[i], reader.frame(), layer);
+            write_anew(seen[i], read.frame, layer);
             continue;
         }
-        layer.invisible.push_back({words[i].text, place_word(reader.frame(), words[i])});
-        if (seen.empty() && words[i].confidence >= doubtful) continue;
-        result.suspects.push_back(suspect_of(reader, words[i], layer, wants_snippets));
+        const Word& word = words[i];
+        layer.invisible.push_back({word.text, place_word(read.frame, word)});
+        if (seen.empty() && word.confidence >= doubtful) continue;
+        result.suspects.push_back({random_uuid(), page, place_on_page(read, word.box, layer),
+                                   word.text, word.confidence,
+                                   wants_snippets ? snippet_of(read.image, word.box) : ""});
     }
     sort_by_rows(result.suspects);
     return result;

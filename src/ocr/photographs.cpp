@@ -7,6 +7,7 @@
 #include <span>
 
 #include "base/unicode.h"
+#include "word_colours.h"
 
 namespace orvan::ocr {
 
@@ -29,18 +30,10 @@ bool are_in_one_row(const PixelBox& a, const PixelBox& b) {
     return middle > a.y0 && middle < a.y1;
 }
 
-// Where an edge lies, on the picture.
-std::size_t pixel(float at, std::uint32_t length) {
-    return static_cast<std::size_t>(std::clamp(at, 0.0F, static_cast<float>(length)));
-}
-
 // Most of a short piece of a row is ground, whatever its colour. What differs from it is drawn
 // dark.
 void draw_ink(std::span<const std::uint8_t> row, std::uint8_t* out) {
-    Bytes sorted(row.begin(), row.end());
-    const auto middle = sorted.begin() + static_cast<std::ptrdiff_t>(sorted.size() / 2);
-    std::ranges::nth_element(sorted, middle);
-    const int ground = *middle;
+    const int ground = middle_of(to_bytes(row));
     const int most = std::max(ground, 255 - ground);
     for (const std::uint8_t grey : row)
         *out++ = static_cast<std::uint8_t>(255 - 255 * std::abs(grey - ground) / most);
@@ -48,26 +41,12 @@ void draw_ink(std::span<const std::uint8_t> row, std::uint8_t* out) {
 
 // Leaves and faces are read as words too, but these have no blank ground around them.
 bool is_text(const Word& word, const Image& ink) {
-    constexpr float near = 4;  // pixels
+    constexpr float near = 3;  // pixels
     constexpr std::uint8_t blank = 160;
-    const std::size_t left = pixel(word.box.x0 - near, ink.width - 1);
-    const std::size_t right = pixel(word.box.x1 + near, ink.width - 1);
-    const std::size_t top = pixel(word.box.y0 - near, ink.height - 1);
-    const std::size_t bottom = pixel(word.box.y1 + near, ink.height - 1);
-    std::size_t inked = 0;
-    const auto look = [&](std::size_t x, std::size_t y) {
-        inked += ink.pixels[y * ink.width + x] < blank;
-    };
-    for (std::size_t x = left; x <= right; ++x) {
-        look(x, top);
-        look(x, bottom);
-    }
-    for (std::size_t y = top; y <= bottom; ++y) {
-        look(left, y);
-        look(right, y);
-    }
-    const std::size_t length = 2 * (right - left + bottom - top);
-    return 50 * inked <= length &&  // a speck is no leaf
+    const std::vector<Colour> ground = colours_around(area_around(word.box, near, ink), 1, ink);
+    const auto inked =
+        std::ranges::count_if(ground, [](const Colour& colour) { return colour.front() < blank; });
+    return 50 * inked <= std::ssize(ground) &&  // a speck is no leaf
            std::ranges::any_of(code_points(word.text),
                                [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; });
 }
@@ -76,15 +55,14 @@ bool is_text(const Word& word, const Image& ink) {
 
 Image only_photographs(const Image& picture, const std::vector<PixelBox>& photographs,
                        double pixels_per_inch) {
-    const auto longest = static_cast<std::size_t>(std::max(pixels_per_inch, 1.0));
+    const auto longest = static_cast<std::int64_t>(std::max(pixels_per_inch, 1.0));
     Image out{picture.width, picture.height, 1, Bytes(picture.pixels.size(), 255)};
     for (const PixelBox& box : photographs) {
-        const std::size_t right = pixel(box.x1, picture.width);
-        const std::size_t bottom = pixel(box.y1, picture.height);
-        for (std::size_t y = pixel(box.y0, picture.height); y < bottom; ++y) {
-            for (std::size_t x = pixel(box.x0, picture.width); x < right; x += longest) {
-                const std::size_t at = y * picture.width + x;
-                const std::size_t length = std::min(longest, right - x);
+        const auto [left, top, right, bottom] = area_around(box, 0, picture);
+        for (std::int64_t y = top; y < bottom; ++y) {
+            for (std::int64_t x = left; x < right; x += longest) {
+                const auto at = static_cast<std::size_t>(y * picture.width + x);
+                const auto length = static_cast<std::size_t>(std::min(longest, right - x));
                 draw_ink(std::span(picture.pixels).subspan(at, length), &out.pixels[at]);
             }
         }

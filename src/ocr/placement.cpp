@@ -48,17 +48,20 @@ double size_of(const Word& word) {
 // Stains and drawings are read as lines whose baseline passes far from some of their words. Moves
 // such a word across its line until it lies over its picture.
 void keep_over_picture(WordPlace& place, const PixelBox& box) {
-    constexpr double deepest = -0.2;  // of the line's size, below the baseline
-    constexpr double tallest = 0.75;
     const Point up{place.direction.y, -place.direction.x};
     const double height = ((box.x0 + box.x1) / 2 - place.origin.x) * up.x +
                           ((box.y0 + box.y1) / 2 - place.origin.y) * up.y;
-    const double shift = height - std::clamp(height, deepest * place.size, tallest * place.size);
+    const double shift = height_outside_line(height, place.size);
     place.origin.x += shift * up.x;
     place.origin.y += shift * up.y;
 }
 
 }  // namespace
+
+double height_outside_line(double height, double size) {
+    constexpr double deepest = -0.2, tallest = 0.75;  // of the line's size
+    return height - std::clamp(height, deepest * size, tallest * size);
+}
 
 Matrix to_drawn_picture(const PictureFrame& frame) {
     switch (frame.orientation) {

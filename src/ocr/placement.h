@@ -32,6 +32,11 @@ struct WordPlace {
     double size = 0;   // of its line, from the top of tall letters to the bottom of deep ones
 };
 
+// By how much a height above the baseline is too large or small for a line of this size, otherwise
+// 0. Where in the line a word's ink is cannot be told from its letters: a dash, a speck or a stroke
+// may have been read as any of them.
+double height_outside_line(double height, double size);
+
 WordPlace place_word(const PictureFrame& frame, const Word& word);
 
 }  // namespace orvan::ocr

@@ -24,22 +24,18 @@ AppError to_app_error(const ProcessError& error) {
     }
 }
 
-ProcessOutput run(const std::string& program, const std::vector<std::string>& arguments,
-                  std::chrono::seconds limit, const CancelFlag* cancelled) {
-    // Several threads make no page faster, and wait for those of all other pages.
-    const ProcessVariables variables{{"OMP_THREAD_LIMIT", "1"}};
-    try {
-        return run_process(program, arguments, limit, cancelled, variables);
-    } catch (const ProcessError& error) {
-        throw to_app_error(error);
-    }
-}
-
 }  // namespace
 
 std::string run_tesseract(const std::string& program, const std::vector<std::string>& arguments,
                           std::chrono::seconds limit, const CancelFlag* cancelled) {
-    const ProcessOutput output = run(program, arguments, limit, cancelled);
+    // Several threads make no page faster, and wait for those of all other pages.
+    const ProcessVariables variables{{"OMP_THREAD_LIMIT", "1"}};
+    ProcessOutput output;
+    try {
+        output = run_process(program, arguments, limit, cancelled, variables);
+    } catch (const ProcessError& error) {
+        throw to_app_error(error);
+    }
     if (output.success) return repaired_utf8(as_text(output.stdout_bytes));
     const std::vector<std::string> lines = lines_of(output.stderr_text);
     throw AppError("Text recognition failed: " +

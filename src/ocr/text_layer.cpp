@@ -111,12 +111,11 @@ class LayerWriter {
         const pdf::ImageVerdict verdict = pdf::ImageBlanking(document_, areas, pdf::Filling::Paper)
                                               .treat({picture, drawn->matrix.then(*to_layer)});
         if (!verdict.blanked) return false;
-        const std::size_t name =
-            static_cast<std::size_t>(drawn->object.data() - content.text.data());
-        std::string changed = content.text;
-        changed.replace(name, drawn->object.size(),
-                        pdfobj::add_resource(page, "/XObject", *verdict.blanked));
-        pdfobj::set_page_content(document_, page, {changed});
+        // The only one that the page names from then on, or the file would keep the former one.
+        pdfobj::own_resources(page);
+        page.getKey("/Resources")
+            .replaceKey("/XObject", QPDFObjectHandle::newDictionary(
+                                        {{pdfobj::name_operand(drawn->object), *verdict.blanked}}));
         return true;
     }
 
@@ -173,12 +172,8 @@ class LayerWriter {
 void write_layers(const pdfobj::Document& document, const std::vector<PageLayer>& layers) {
     LayerWriter writer(document);
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
-    for (const PageLayer& layer : layers) {
-        if (layer.page >= pages.size()) {
-            throw AppError("Page index " + std::to_string(layer.page) + " is out of range.");
-        }
-        writer.write(pages[layer.page], layer);
-    }
+    for (const PageLayer& layer : layers)
+        writer.write(pages.at(layer.page), layer);
     writer.finish();
 }
 

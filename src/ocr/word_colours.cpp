@@ -11,58 +11,13 @@ namespace orvan::ocr {
 
 namespace {
 
-struct Area {
-    std::int64_t left, top, right, bottom;  // the ends are exclusive
-    bool is_empty() const { return left >= right || top >= bottom; }
-    bool contains(std::int64_t x, std::int64_t y) const {
-        return x >= left && x < right && y >= top && y < bottom;
-    }
-};
-
-Area area_around(const PixelBox& word, const Image& picture) {
-    const auto begin = [](float at) {
-        return static_cast<std::int64_t>(std::floor(std::max(at - word_margin, 0.0F)));
-    };
-    const auto end = [](float at, std::uint32_t length) {
-        return static_cast<std::int64_t>(
-            std::ceil(std::min(at + word_margin, static_cast<float>(length))));
-    };
-    return {begin(word.x0), begin(word.y0), end(word.x1, picture.width),
-            end(word.y1, picture.height)};
-}
-
-Colour colour_at(const Image& picture, std::int64_t x, std::int64_t y) {
-    const std::uint8_t* pixel =
-        picture.pixels.data() + 3 * static_cast<std::size_t>(y * picture.width + x);
-    return {pixel[0], pixel[1], pixel[2]};
-}
-
 // The middle value of each channel in the band around the word.
-Colour paper_around(const Area& word, const Image& picture) {
+Colour paper_around(const PixelArea& word, const Image& picture) {
     constexpr std::int64_t band = 3;
-    const Area outer{std::max<std::int64_t>(word.left - band, 0),
-                     std::max<std::int64_t>(word.top - band, 0),
-                     std::min<std::int64_t>(word.right + band, picture.width),
-                     std::min<std::int64_t>(word.bottom + band, picture.height)};
-    std::array<std::vector<std::uint8_t>, 3> channels;
-    for (std::int64_t y = outer.top; y < outer.bottom; ++y) {
-        for (std::int64_t x = outer.left; x < outer.right; ++x) {
-            if (word.contains(x, y)) {
-                x = word.right - 1;
-                continue;
-            }
-            const Colour colour = colour_at(picture, x, y);
-            for (std::size_t i = 0; i < 3; ++i)
-                channels[i].push_back(colour[i]);
-        }
-    }
+    const std::vector<Colour> colours = colours_around(word, band, picture);
     Colour paper{255, 255, 255};
-    for (std::size_t i = 0; i < 3 && !channels[i].empty(); ++i) {
-        const auto middle =
-            channels[i].begin() + static_cast<std::ptrdiff_t>(channels[i].size() / 2);
-        std::nth_element(channels[i].begin(), middle, channels[i].end());
-        paper[i] = *middle;
-    }
+    for (std::size_t i = 0; i < paper.size() && !colours.empty(); ++i)
+        paper[i] = middle_of(colours, [i](const Colour& colour) { return colour[i]; })[i];
     return paper;
 }
 
@@ -119,8 +74,41 @@ double stroke_width(const std::vector<Colour>& pixels, std::size_t row_length,
 
 }  // namespace
 
+PixelArea area_around(const PixelBox& box, float margin, const Image& picture) {
+    const auto within = [](float at, std::uint32_t length) {
+        return static_cast<std::int64_t>(std::clamp(at, 0.0F, static_cast<float>(length)));
+    };
+    return {within(std::floor(box.x0 - margin), picture.width),
+            within(std::floor(box.y0 - margin), picture.height),
+            within(std::ceil(box.x1 + margin), picture.width),
+            within(std::ceil(box.y1 + margin), picture.height)};
+}
+
+std::vector<Colour> colours_around(const PixelArea& area, std::int64_t band, const Image& picture) {
+    const PixelArea outer{std::max<std::int64_t>(area.left - band, 0),
+                          std::max<std::int64_t>(area.top - band, 0),
+                          std::min<std::int64_t>(area.right + band, picture.width),
+                          std::min<std::int64_t>(area.bottom + band, picture.height)};
+    std::vector<Colour> colours;
+    for (std::int64_t y = outer.top; y < outer.bottom; ++y) {
+        const bool is_beside = y >= area.top && y < area.bottom;
+        for (std::int64_t x = outer.left; x < outer.right; ++x) {
+            if (is_beside && x == area.left) x = area.right;
+            if (x < outer.right) colours.push_back(colour_at(picture, x, y));
+        }
+    }
+    return colours;
+}
+
+Colour colour_at(const Image& picture, std::int64_t x, std::int64_t y) {
+    const std::uint8_t* pixel =
+        &picture.pixels[static_cast<std::size_t>(y * picture.width + x) * picture.channels];
+    return picture.channels == 1 ? Colour{*pixel, *pixel, *pixel}
+                                 : Colour{pixel[0], pixel[1], pixel[2]};
+}
+
 WordColours sample_word_colours(const Image& picture, const PixelBox& word, float letter_height) {
-    const Area area = area_around(word, picture);
+    const PixelArea area = area_around(word, word_margin, picture);
     if (area.is_empty()) return {};
     std::vector<Colour> pixels;
     for (std::int64_t y = area.top; y < area.bottom; ++y) {
@@ -136,13 +124,11 @@ WordColours sample_word_colours(const Image& picture, const PixelBox& word, floa
 }
 
 // Plain type of any face has an eighth, bold type a sixth at least.
-double bold_weight(std::vector<double> weights) {
+double bold_weight(const std::vector<double>& weights) {
     constexpr double boldest_plain = 0.145;
     constexpr double emphasis = 1.25;  // over the other words
     if (weights.empty()) return boldest_plain;
-    const auto middle = weights.begin() + static_cast<std::ptrdiff_t>(weights.size() / 2);
-    std::ranges::nth_element(weights, middle);
-    return std::max(boldest_plain, emphasis * *middle);
+    return std::max(boldest_plain, emphasis * middle_of(weights));
 }
 
 }  // namespace orvan::ocr

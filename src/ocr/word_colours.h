@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <functional>
 #include <vector>
 
 #include "base/image.h"
@@ -19,12 +21,34 @@ struct WordColours {
 // How far the area that a word is painted over with reaches beyond the word, in pixels.
 inline constexpr float word_margin = 2;
 
-// What a word looks like on an RGB picture, on light paper or dark. `letter_height` is that of the
+Colour colour_at(const Image& picture, std::int64_t x, std::int64_t y);
+
+// Pixels of a picture; the ends are exclusive.
+struct PixelArea {
+    std::int64_t left, top, right, bottom;
+    bool is_empty() const { return left >= right || top >= bottom; }
+};
+
+// The part of the picture that reaches so far beyond the box.
+PixelArea area_around(const PixelBox& box, float margin, const Image& picture);
+
+// In a band of so many pixels.
+std::vector<Colour> colours_around(const PixelArea& area, std::int64_t band, const Image& picture);
+
+// Of several values, in the order of what `by` says of each.
+template <typename Value, typename By = std::identity>
+Value middle_of(std::vector<Value> values, By by = {}) {
+    const auto middle = values.begin() + std::ssize(values) / 2;
+    std::ranges::nth_element(values, middle, {}, by);
+    return *middle;
+}
+
+// What a word looks like on a picture, on light paper or dark. `letter_height` is that of the
 // line's tall letters, by which the thickness of its strokes is judged.
 WordColours sample_word_colours(const Image& picture, const PixelBox& word, float letter_height);
 
 // From which weight on the words of a page are bold. Old type, ink that has run and coarse scans
 // make all of them heavier, and that is no emphasis.
-double bold_weight(std::vector<double> weights);
+double bold_weight(const std::vector<double>& weights);
 
 }  // namespace orvan::ocr

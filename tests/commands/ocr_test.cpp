@@ -502,6 +502,9 @@ TEST_F(Ocr, WithTheRealTesseract) {
     EXPECT_EQ(pages_of(out), "The agreement ends in March 2031|");
     EXPECT_NEAR(static_cast<double>(ink_of(out)), printed, 0.5 * printed);
     EXPECT_LT(answer["suspects"].size(), 6U);
+    const std::string file = unpacked();
+    EXPECT_NE(file.find("/Subtype /Image"), std::string::npos);
+    EXPECT_EQ(file.find("/Subtype /Image"), file.rfind("/Subtype /Image")) << "the former scan";
     output_of("pdfimages", {"-png", out, folder / "scan"});
     const Image scan = decode_image(read_file(folder / "scan-000.png"));
     const auto left =
