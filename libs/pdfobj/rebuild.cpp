@@ -212,7 +212,8 @@ bool is_cut_off(ByteView file) {
     const std::size_t end = text.rfind("%%EOF");  // of a sound file, or of an earlier revision
     if (end != std::string_view::npos) text.remove_prefix(end);
     const std::vector<Found> objects = find_objects(text);
-    return !objects.empty() && text.find("xref", objects.back().offset) == std::string_view::npos;
+    return !objects.empty() &&
+           text.find("startxref", objects.back().offset) == std::string_view::npos;
 }
 
 std::string_view missing_end(ByteView file) {

@@ -11,8 +11,8 @@ namespace orvan::pdfobj {
 // there is no catalog among them, or for an encrypted file.
 std::optional<Bytes> with_rebuilt_table(ByteView file);
 
-// Whether the file breaks off among its objects, so that pages may be gone. Not for one whose
-// tables are there and merely wrong: nothing is lost of that.
+// Whether the file breaks off among its objects or in their table, so that pages or later changes
+// may be gone. Not for one whose tables are there and merely wrong: nothing is lost of that.
 bool is_cut_off(ByteView file);
 
 // What ends the object in which such a file breaks off, so that it is read as far as it goes. Empty
