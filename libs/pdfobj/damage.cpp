@@ -74,6 +74,10 @@ Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRef
     std::erase_if(hits, [](const auto& hit) { return !hit.second; });
     Damage damage{.has_wrong_places = document.has_lost_table()};
     if (misplaced.empty() && hits.empty() && !document.has_lost_table()) return damage;
+    // Nothing refers to these, but to what is packed in them.
+    damage.has_lost_parts = std::ranges::any_of(hits, [&](const auto& hit) {
+        return document.object(hit.first).isStreamOfType("/ObjStm");
+    });
     for (QPDFObjectHandle object : reachable_objects(document)) {
         const bool is_misplaced = misplaced.contains(id_of(object));
         const bool is_lost =

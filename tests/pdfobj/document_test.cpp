@@ -6,6 +6,7 @@
 
 #include "base/deflate.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/damage.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/placements.h"
@@ -149,8 +150,22 @@ TEST(Document, TellsFilesThatBreakOffFromThoseWithWrongTables) {
     append(shifted, whole);
     append(shifted, "mail footer\r\n");
     EXPECT_FALSE(is_cut_off(shifted));
-    shifted.resize(as_text(shifted).find("trailer"));  // all objects are there
-    EXPECT_FALSE(is_cut_off(shifted));
+    shifted.resize(as_text(shifted).find("trailer"));  // later changes may have followed
+    EXPECT_TRUE(is_cut_off(shifted));
+}
+
+// Nothing refers to the stream itself.
+TEST(Document, TellsOfALostBlockInPackedObjects) {
+    const Document plain = Document::open(share(text_pdf(std::vector<std::string>(400, "page"))));
+    Bytes file = write_document(plain, {.object_streams = true});
+    const auto has_lost_parts = [&] {
+        const Document document = Document::open(share(file));
+        return find_damage(document, document.qpdf().getXRefTable()).has_lost_parts;
+    };
+    EXPECT_FALSE(has_lost_parts());
+    const std::size_t end = as_text(file).find("endstream", as_text(file).rfind("/ObjStm"));
+    std::fill_n(file.begin() + static_cast<std::ptrdiff_t>(end) - 600, 512, 0);
+    EXPECT_TRUE(has_lost_parts());
 }
 
 // QPDF alone would take hours to rebuild the table.
