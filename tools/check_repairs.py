@@ -69,6 +69,28 @@ def read(pdf):
             complaint.split("\n")[0] or next(iter(repairs), ""))
 
 
+def is_less(saved, whole):
+    return len(saved) < len(whole) or any(Counter(before) - Counter(after)
+                                          for before, after in zip(whole, saved))
+
+
+def read_changed(pdf):
+    """The words of the sound file after a change. Fields that show something else than their value
+    are drawn anew in it, as they are in every repaired one."""
+    program = Program(TIME_LIMIT)
+    with tempfile.TemporaryDirectory() as folder:
+        changed = Path(folder, "changed.pdf")
+        try:
+            document = program.call("open_pdf", path=str(pdf), opId="change")["id"]
+            program.call("rotate_pages", documentId=document, indices=[0], delta=360)
+            program.call("save_document", documentId=document, outputPath=str(changed))
+        except Refused:
+            return read(pdf)[0]
+        finally:
+            program.end()
+        return read(changed)[0]
+
+
 def check(pdf):
     whole, complaint = read(pdf)
     if complaint or not whole:
@@ -92,14 +114,13 @@ def check(pdf):
         finally:
             program.end()
         saved, complaint = read(copy)
-    if complaint and not loss:
+    if loss:
+        return "loss told", ""
+    if complaint:
         return "broken copy", f"{harm.__name__}: {complaint}"
-    # What fields say may come to it: they are drawn where their file has left that to viewers.
-    is_less = len(saved) < len(whole) or any(Counter(before) - Counter(after)
-                                             for before, after in zip(whole, saved))
-    if is_less and not loss:
+    if is_less(saved, whole) and is_less(saved, read_changed(pdf)):
         return "untold loss", harm.__name__
-    return ("loss told" if loss else "whole"), ""
+    return "whole", ""
 
 
 if __name__ == "__main__":
