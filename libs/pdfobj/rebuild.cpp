@@ -29,11 +29,30 @@ std::optional<std::uint32_t> take_number(std::string_view& text) {
     return number;
 }
 
-// Every "12 0 obj" in the order of the file.
+// Behind the stream that starts at this object, where its length is right.
+std::optional<std::size_t> end_of_stream(std::string_view text, std::size_t object) {
+    const auto raw = read_raw_object(text, object, [](std::uint32_t) { return std::nullopt; });
+    if (!raw || !raw->stream || !raw->is_length_right) return std::nullopt;
+    return raw->end;
+}
+
+// Every "12 0 obj" in the order of the file, but for those of other files that it carries.
 std::vector<Found> find_objects(std::string_view text) {
+    constexpr std::string_view head = "%PDF-";
+    std::size_t carried = text.find(head);
+    int most_carried = 100;  // each may take as long as the whole file
     std::vector<Found> objects;
     for (std::size_t at = text.find("obj"); at != std::string_view::npos;
          at = text.find("obj", at + 3)) {
+        if (carried < at) {
+            const bool is_within = !objects.empty() && most_carried-- > 0;
+            const auto end = is_within ? end_of_stream(text, objects.back().offset) : std::nullopt;
+            carried = text.find(head, std::max(at, end.value_or(0)));
+            if (end > at) {
+                at = *end - 3;
+                continue;
+            }
+        }
         std::size_t begin = at;
         const auto generation = number_before(text, begin);
         if (!generation || *generation > 65535) continue;  // "endobj" ends here

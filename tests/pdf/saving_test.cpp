@@ -123,6 +123,25 @@ TEST_F(SavingTest, ACopyOfAFileWithAWrongTableIsWrittenAnew) {
     }
 }
 
+// Its objects have the same numbers as the document's.
+TEST_F(SavingTest, AnAttachedPdfStaysOutOfARepairedDocument) {
+    const std::string whole(as_text(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/File 6 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 5 0 R"
+         "/Resources<</Font<</F1 4 0 R>>>>>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
+         stream_object("BT /F1 24 Tf 72 700 Td (own) Tj ET"),
+         stream_object(std::string(as_text(text_pdf({"attached"}))))})));
+    std::string lost_table = whole, wrong_place = whole;
+    lost_table.replace(whole.rfind("startxref") + 10, 3, "007");
+    const std::size_t row_of_content = whole.rfind("0000000000 65535 f") + 5 * 20;
+    wrong_place.replace(row_of_content, 10, "0000000020");
+    for (const std::string& file : {lost_table, wrong_place}) {
+        open(share(to_bytes(file)));
+        EXPECT_EQ(pages_of(*engine_save_document(engine, "a")), "own|");
+    }
+}
+
 // Whether PDFium or the object model writes the document.
 TEST_F(SavingTest, LockedAttachmentsKeepTheirPassword) {
     for (const bool by_pdfium : {true, false}) {

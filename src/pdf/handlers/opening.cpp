@@ -74,14 +74,19 @@ struct Readable {
 };
 
 // A copy in the clear. That of a damaged file has its pages in one list: loops, wrong counts and
-// trees deeper than PDFium goes are gone with the tree.
+// trees deeper than PDFium goes are gone with the tree. `damage` is null for a sound one.
 std::optional<Readable> read_copy(Engine& engine, const SharedBytes& file,
-                                  const std::optional<std::string>& password, bool is_damaged) {
+                                  const std::optional<std::string>& password,
+                                  const pdfobj::Damage* damage) {
     SharedBytes copy;
     try {
+        // QPDF would mend a table with the objects of other files that this one carries.
+        std::optional<Bytes> rebuilt;
+        if (damage && damage->has_wrong_places) rebuilt = pdfobj::with_rebuilt_table(*file);
         const auto document =
-            pdfobj::Document::open(file, {.password = password, .leave_attachments_locked = true});
-        if (is_damaged) pdfobj::set_pages(document, pdfobj::free_pages(document));
+            pdfobj::Document::open(rebuilt ? share(std::move(*rebuilt)) : file,
+                                   {.password = password, .leave_attachments_locked = true});
+        if (damage) pdfobj::set_pages(document, pdfobj::free_pages(document));
         copy = share(pdfobj::write_document(document));
     } catch (const std::bad_alloc&) {
         throw;
@@ -89,7 +94,7 @@ std::optional<Readable> read_copy(Engine& engine, const SharedBytes& file,
         return std::nullopt;  // too little is left of it
     }
     std::optional<FileStructure> structure = read_structure(engine, copy, std::nullopt);
-    if (!structure || (is_damaged && structure->pages.empty())) return std::nullopt;
+    if (!structure || (damage && structure->pages.empty())) return std::nullopt;
     return Readable{copy, std::nullopt, std::move(*structure)};
 }
 
@@ -117,7 +122,7 @@ ReadFile read_to_open(Engine& engine, const SharedBytes& file,
     std::optional<Readable> readable;
     if (password && !password->empty() && facts.protection) {
         // PDFium keeps a password in its memory for good.
-        readable = read_copy(engine, file, password, false);
+        readable = read_copy(engine, file, password, nullptr);
     } else if (!has_mixed_encryption(file, facts)) {
         std::optional<FileStructure> structure =
             reading.valid() ? reading.get() : read_structure(engine, file, password);
@@ -127,7 +132,7 @@ ReadFile read_to_open(Engine& engine, const SharedBytes& file,
     // PDFium opens a file whose table is partly wrong, and shows nothing of what it misses.
     const bool is_damaged = damage.has_wrong_places || damage.has_lost_parts;
     if (!readable || !readable->structure.is_complete() || is_damaged) {
-        std::optional<Readable> repaired = read_copy(engine, file, password, true);
+        std::optional<Readable> repaired = read_copy(engine, file, password, &damage);
         if (repaired && (!readable || is_better(repaired->structure, readable->structure) ||
                          (is_damaged && !is_better(readable->structure, repaired->structure)))) {
             readable = std::move(repaired);
