@@ -120,29 +120,6 @@ void send_progress(const Channel& channel, const ocr::Progress& progress) {
                   {"totalPages", progress.total}});
 }
 
-class BatchMessages : public ocr::BatchListener {
-  public:
-    explicit BatchMessages(const Channel& channel) : channel_(channel) {}
-
-    void file_started(std::size_t file) override {
-        channel_.send({{"stage", "fileStarted"}, {"fileIndex", file}});
-    }
-    void file_progressed(std::size_t file, std::uint32_t processed, std::uint32_t total) override {
-        channel_.send({{"stage", "fileProgress"},
-                       {"fileIndex", file},
-                       {"processed", processed},
-                       {"totalPages", total}});
-    }
-    void file_finished(std::size_t file, const ocr::FileResult& result) override {
-        channel_.send({{"stage", "fileFinished"},
-                       {"fileIndex", file},
-                       {"status", result, write_ocr_file_result}});
-    }
-
-  private:
-    const Channel& channel_;
-};
-
 }  // namespace
 
 Answer run_ocr(AppState& state, const Arguments& arguments) {
@@ -152,7 +129,8 @@ Answer run_ocr(AppState& state, const Arguments& arguments) {
     return run_task(failure, [&](JsonWriter& json) {
         const ocr::Run run = ocr::prepare_run(ocr::locate_tesseract(data_folder(state)), spec);
         const NumberedJob job(state.ocr_jobs, state.next_ocr_job);
-        channel.send({{"stage", "started"}, {"jobId", job.id()}, {"totalPages", run.pages.size()}});
+        channel.send(
+            {{"stage", "started"}, {"jobId", job.id()}, {"totalPages", run.spec.pages.size()}});
         write_ocr_result(
             json, ocr::recognise_document(
                       state.engine, document_id, run, std::to_string(job.id()), job.is_cancelled(),
@@ -168,7 +146,24 @@ Answer run_ocr_batch(AppState& state, const Arguments& arguments) {
         const ocr::Tesseract tesseract = ocr::locate_tesseract(data_folder(state));
         const NumberedJob job(state.ocr_jobs, state.next_ocr_job);
         channel.send({{"stage", "started"}, {"jobId", job.id()}, {"fileCount", files.size()}});
-        BatchMessages messages(channel);
+        const ocr::BatchListener messages{
+            .started =
+                [&](std::size_t file) {
+                    channel.send({{"stage", "fileStarted"}, {"fileIndex", file}});
+                },
+            .progressed =
+                [&](std::size_t file, const ocr::Progress& progress) {
+                    channel.send({{"stage", "fileProgress"},
+                                  {"fileIndex", file},
+                                  {"processed", progress.processed},
+                                  {"totalPages", progress.total}});
+                },
+            .finished =
+                [&](std::size_t file, const ocr::FileResult& result) {
+                    channel.send({{"stage", "fileFinished"},
+                                  {"fileIndex", file},
+                                  {"status", result, write_ocr_file_result}});
+                }};
         json.list(ocr::recognise_files(state.engine, tesseract, files, spec,
                                        std::to_string(job.id()), job.is_cancelled(), messages),
                   write_ocr_file_result);

@@ -59,7 +59,7 @@ std::uint32_t recognised_pages(const RunResult& result) {
 std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& tesseract,
                                         const std::vector<BatchFile>& files, const Spec& spec,
                                         const std::string& work_name, const CancelFlag& cancelled,
-                                        BatchListener& listener) {
+                                        const BatchListener& listener) {
     const auto recognise = [&](std::size_t index, FileResult& result) {
         const std::string id = "ocr-batch-" + random_uuid();  // nobody else knows it
         const std::shared_ptr<void> closing(nullptr, [&](void*) { engine.close_document(id); });
@@ -68,12 +68,12 @@ std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& te
             all_pages(pdf::engine_load_document(engine, id, read_input(files[index].input),
                                                 std::nullopt, pdf::Purpose::TakePages)
                           .pages.size());
-        const RunResult found = recognise_document(
-            engine, id, prepare_run(tesseract, whole), work_name, cancelled,
-            [&](const Progress& progress) {
-                if (progress.stage != Progress::Applying)
-                    listener.file_progressed(index, progress.processed, progress.total);
-            });
+        const RunResult found =
+            recognise_document(engine, id, prepare_run(tesseract, whole), work_name, cancelled,
+                               [&](const Progress& progress) {
+                                   if (progress.stage != Progress::Applying)
+                                       listener.progressed(index, progress);
+                               });
         if (found.is_cancelled) {
             result.status = FileStatus::Cancelled;
             return;
@@ -89,7 +89,7 @@ std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& te
         if (cancelled) {
             result.status = FileStatus::Cancelled;
         } else {
-            listener.file_started(index);
+            listener.started(index);
             try {
                 recognise(index, result);
             } catch (const std::exception& error) {
@@ -97,7 +97,7 @@ std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& te
                 result.detail = error.what();
             }
         }
-        listener.file_finished(index, result);
+        listener.finished(index, result);
         results.push_back(std::move(result));
     }
     return results;

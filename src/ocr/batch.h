@@ -19,13 +19,10 @@ struct FileResult {
 };
 
 // What a batch tells while it runs, from several threads at once.
-class BatchListener {
-  public:
-    virtual ~BatchListener() = default;
-    virtual void file_started(std::size_t file) = 0;
-    virtual void file_progressed(std::size_t file, std::uint32_t processed,
-                                 std::uint32_t total) = 0;
-    virtual void file_finished(std::size_t file, const FileResult& result) = 0;
+struct BatchListener {
+    std::function<void(std::size_t file)> started;
+    std::function<void(std::size_t file, const Progress& progress)> progressed;
+    std::function<void(std::size_t file, const FileResult& result)> finished;
 };
 
 // Recognises all pages of files that nobody has open, one file after the other. Each has a verdict
@@ -33,6 +30,6 @@ class BatchListener {
 std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& tesseract,
                                         const std::vector<BatchFile>& files, const Spec& spec,
                                         const std::string& work_name, const CancelFlag& cancelled,
-                                        BatchListener& listener);
+                                        const BatchListener& listener);
 
 }  // namespace orvan::ocr

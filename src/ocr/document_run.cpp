@@ -58,10 +58,11 @@ class DocumentRun {
             version_ = document.version();
             check_pages(document.pdfium().page_count());
         });
-        send(Progress::Preparing, run_.pages.front());
-        kinds_ = find_page_kinds(engine_, document_id_, run_.pages);
+        send(Progress::Preparing, run_.spec.pages.front());
+        kinds_ = find_page_kinds(engine_, document_id_, run_.spec.pages);
         for (std::size_t i = 0; i < kinds_.size(); ++i) {
-            if (std::ranges::count(run_.drawn_on, run_.pages[i])) kinds_[i].has_annotations = true;
+            if (std::ranges::count(run_.spec.drawn_on, run_.spec.pages[i]))
+                kinds_[i].has_annotations = true;
         }
         const bool has_scans = std::ranges::any_of(kinds_, &PageKind::is_scan);
         if (has_scans) {
@@ -70,8 +71,8 @@ class DocumentRun {
             });
         }
 
-        results_.resize(run_.pages.size());
-        run_parallel(run_.pages.size(),
+        results_.resize(run_.spec.pages.size());
+        run_parallel(run_.spec.pages.size(),
                      [&](std::size_t index, std::size_t) { results_[index] = treat(index); });
         if (cancelled_) return {.is_cancelled = true};
         return finish();
@@ -79,7 +80,7 @@ class DocumentRun {
 
   private:
     void check_pages(int count) const {
-        for (const std::uint16_t page : run_.pages) {
+        for (const std::uint16_t page : run_.spec.pages) {
             if (page < count) continue;
             throw AppError("Page index " + std::to_string(page) +
                            " is out of bounds (document has " + std::to_string(count) + " pages).");
@@ -93,12 +94,12 @@ class DocumentRun {
     }
 
     void send(Progress::Stage stage, std::uint16_t page) {
-        tell_({stage, page, processed_, static_cast<std::uint32_t>(run_.pages.size())});
+        tell_({stage, page, processed_, static_cast<std::uint32_t>(run_.spec.pages.size())});
     }
 
     PageResult treat(std::size_t index) {
         if (cancelled_) return {};
-        send(Progress::Recognizing, run_.pages[index]);
+        send(Progress::Recognizing, run_.spec.pages[index]);
         PageResult result = recognise(index);
         ++processed_;
         return result;
@@ -111,14 +112,14 @@ class DocumentRun {
         }
         if (!kind.is_scan()) return {.status = PageStatus::SkippedEmpty};
 
-        const std::uint16_t page = run_.pages[index];
+        const std::uint16_t page = run_.spec.pages[index];
         engine_.request(RequestKind::ReadDocument, document_id_,
                         [&](EngineDocument& document) { ensure_unchanged(document); });
-        const bool in_colour = run_.settings.output == Output::Editable;
+        const bool in_colour = run_.spec.output == Output::Editable;
         const PagePicture picture = draw_page(engine_, document_id_, page, in_colour);
         constexpr std::size_t most_snippets = 1000;
         try {
-            PageResult result = recognise_page(picture, page, kind, run_.settings, folder_,
+            PageResult result = recognise_page(picture, page, kind, run_, folder_,
                                                suspect_count_ < most_snippets, cancelled_);
             suspect_count_ += result.suspects.size();
             return result;
@@ -133,7 +134,7 @@ class DocumentRun {
         for (std::size_t i = 0; i < results_.size(); ++i) {
             PageResult& page = results_[i];
             result.pages.push_back(
-                {run_.pages[i], page.status, page.word_count(), page.suspects.size()});
+                {run_.spec.pages[i], page.status, page.word_count(), page.suspects.size()});
             std::ranges::move(page.suspects, std::back_inserter(result.suspects));
             if (page.layer) layers.push_back(std::move(*page.layer));
         }
@@ -179,19 +180,15 @@ class DocumentRun {
 }  // namespace
 
 Run prepare_run(const Tesseract& tesseract, const Spec& spec) {
-    Run run{.settings = {.tesseract = tesseract,
-                         .languages = joined_languages(tesseract, spec.languages),
-                         .output = spec.output,
-                         .downsample_dpi = spec.downsample_dpi,
-                         .knows_orientation = is_language_there(tesseract, "osd")},
-            .pages = spec.pages,
-            .drawn_on = spec.drawn_on};
+    Run run{spec, tesseract, joined_languages(tesseract, spec.languages),
+            is_language_there(tesseract, "osd")};
     if (spec.downsample_dpi && !(*spec.downsample_dpi >= 50 && *spec.downsample_dpi <= 1200)) {
         throw AppError("Downsample DPI must be between 50 and 1200.");
     }
-    std::ranges::sort(run.pages);
-    run.pages.erase(std::unique(run.pages.begin(), run.pages.end()), run.pages.end());
-    if (run.pages.empty()) throw AppError("Select at least one page.");
+    std::vector<std::uint16_t>& pages = run.spec.pages;
+    std::ranges::sort(pages);
+    pages.erase(std::unique(pages.begin(), pages.end()), pages.end());
+    if (pages.empty()) throw AppError("Select at least one page.");
     return run;
 }
 

@@ -9,21 +9,6 @@
 
 namespace orvan::ocr {
 
-// What is asked for.
-struct Spec {
-    std::vector<std::uint16_t> pages;
-    std::vector<std::string> languages;
-    Output output = Output::Searchable;
-    std::optional<float> downsample_dpi;
-    std::vector<std::uint16_t> drawn_on{};  // pages with drawings that are not in the document yet
-};
-
-struct Run {
-    Settings settings;
-    std::vector<std::uint16_t> pages;  // ascending, each once
-    std::vector<std::uint16_t> drawn_on{};
-};
-
 // Throws AppError for what cannot be done.
 Run prepare_run(const Tesseract& tesseract, const Spec& spec);
 

@@ -213,23 +213,19 @@ class Type {
     // The page's own letters take the place of the drawn ones.
     void gather_samples() {
         for (Entry& entry : entries_) {
-            for (std::size_t i = 0; i < entry.places.size(); ++i)
-                add_sample(entry.samples[entry.letters[i]], entry.ink, entry.places[i]);
+            for (std::size_t i = 0; i < entry.places.size(); ++i) {
+                const auto [begin, end] = entry.places[i];
+                const auto ink =
+                    std::span(entry.ink.values)
+                        .subspan(begin * entry.ink.height, (end - begin) * entry.ink.height);
+                entry.samples[entry.letters[i]].add({{ink.begin(), ink.end()}, 1});
+            }
             for (const auto& [letter, own] : entry.samples) {
                 const auto [known, is_new] = samples_.try_emplace(letter);
                 if (is_new) known->second = {drawn_->letter(letter).values, 1};
                 known->second.add(own);
             }
         }
-    }
-
-    static void add_sample(Samples& samples, const Ink& ink, Place place) {
-        const auto begin =
-            ink.values.begin() + static_cast<std::ptrdiff_t>(place.begin * ink.height);
-        samples.sum.resize((place.end - place.begin) * ink.height);
-        std::ranges::transform(samples.sum, std::span(begin, samples.sum.size()),
-                               samples.sum.begin(), std::plus());
-        ++samples.count;
     }
 
     Ink mean_of(const Samples& samples) const {

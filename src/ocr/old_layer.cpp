@@ -111,11 +111,9 @@ class TextRemoval {
     // What to write in place of the form; none when it can stay as it is.
     std::optional<std::string> changed_form(QPDFObjectHandle resources, std::string_view name) {
         QPDFObjectHandle form = pdfobj::resource(resources, "/XObject", name);
-        if (!form.isStream() || !form.getDict().getKey("/Subtype").isNameAndEquals("/Form")) {
-            return std::nullopt;
-        }
         Bytes content;
-        if (!pdfobj::append_decoded_data(content, form)) return std::nullopt;
+        if (!form.isFormXObject() || !pdfobj::append_decoded_data(content, form))
+            return std::nullopt;
         const auto result = without_text(as_text(content), form.getDict().getKey("/Resources"), 1);
         if (!result || !result->has_changed) return std::nullopt;
         dropped_forms_.push_back(pdfobj::name_operand(name));

@@ -92,10 +92,10 @@ struct ReadPage {
 
 class PageReader {
   public:
-    PageReader(const PagePicture& picture, std::uint16_t page, const Settings& settings,
+    PageReader(const PagePicture& picture, std::uint16_t page, const Run& run,
                const std::filesystem::path& folder, const CancelFlag& cancelled)
         : picture_(picture),
-          settings_(settings),
+          run_(run),
           file_(folder / ("page-" + std::to_string(page) + ".png")),
           cancelled_(cancelled),
           drawn_(to_grey(picture.image)) {
@@ -112,8 +112,8 @@ class PageReader {
     ReadPage read() {
         auto& [words, photographs] = page_.text;
         read_turned_by(0);
-        if (settings_.knows_orientation && may_be_turned(words)) {
-            const int orientation = find_orientation(settings_.tesseract, file_, cancelled_);
+        if (run_.knows_orientation && may_be_turned(words)) {
+            const int orientation = find_orientation(run_.tesseract, file_, cancelled_);
             if (orientation != 0) read_turned_by(orientation);
         }
         if (is_grain(words, page_.image)) words.clear();
@@ -146,11 +146,11 @@ class PageReader {
         view.dots_per_inch = picture_.scale() * 72;
         write_file(file_, encode_png(view));
         return read_hocr(
-            recognise_picture(settings_.tesseract, file_, settings_.languages, search, cancelled_));
+            recognise_picture(run_.tesseract, file_, run_.languages, search, cancelled_));
     }
 
     const PagePicture& picture_;
-    const Settings& settings_;
+    const Run& run_;
     const std::filesystem::path file_;
     const CancelFlag& cancelled_;
     Image drawn_;
@@ -208,9 +208,9 @@ void write_anew(const SeenWord& seen, const PictureFrame& frame, PageLayer& laye
 }  // namespace
 
 PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const PageKind& kind,
-                          const Settings& settings, const std::filesystem::path& folder,
-                          bool wants_snippets, const CancelFlag& cancelled) {
-    const ReadPage read = PageReader(picture, page, settings, folder, cancelled).read();
+                          const Run& run, const std::filesystem::path& folder, bool wants_snippets,
+                          const CancelFlag& cancelled) {
+    const ReadPage read = PageReader(picture, page, run, folder, cancelled).read();
     PageResult result{.status = PageStatus::Recognized, .layer = PageLayer{.page = page}};
     PageLayer& layer = *result.layer;
     layer.straightening = read.straightening();
@@ -218,18 +218,18 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     std::vector<SeenWord> seen;
     std::vector<bool> is_proven(words.size(), false);
     const bool is_upright = picture.quarter_turns == 0 && read.frame.orientation == 0;
-    if (settings.output == Output::Editable && is_upright) {
+    if (run.spec.output == Output::Editable && is_upright) {
         const Image colours =
             read.angle == 0 ? picture.image : straightened(picture.image, read.angle);
         seen = see_words(words, colours);
         is_proven = find_proven(colours, seen);
-    } else if (settings.output == Output::Editable) {
+    } else if (run.spec.output == Output::Editable) {
         result.status = PageStatus::EditableFallback;
     }
-    if (settings.output == Output::Searchable) {
+    if (run.spec.output == Output::Searchable) {
         // A photograph has lines as well, and is not to hang askew for these.
         layer.straightens_scan = kind.has_one_image && !kind.has_annotations && read.has_text;
-        if (kind.has_one_image) layer.downsample_dpi = settings.downsample_dpi;
+        if (kind.has_one_image) layer.downsample_dpi = run.spec.downsample_dpi;
         if (read.frame.orientation != 0) {
             layer.rotation = (read.frame.orientation + 90 * (picture.quarter_turns & 3)) % 360;
         }

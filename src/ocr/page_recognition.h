@@ -17,11 +17,20 @@ enum class Output : std::uint8_t {
     Editable,         // the words are painted over and written anew
 };
 
-struct Settings {
-    Tesseract tesseract;
-    std::string languages;  // "eng+deu"
+// What is asked for.
+struct Spec {
+    std::vector<std::uint16_t> pages;
+    std::vector<std::string> languages;
     Output output = Output::Searchable;
     std::optional<float> downsample_dpi;
+    std::vector<std::uint16_t> drawn_on{};  // pages with drawings that are not in the document yet
+};
+
+// The same once it has been found possible.
+struct Run {
+    Spec spec;  // its pages ascend, and each is there once
+    Tesseract tesseract;
+    std::string languages;           // "eng+deu"
     bool knows_orientation = false;  // the language data for it is there
 };
 
@@ -55,7 +64,7 @@ struct PageResult {
 
 // Throws AppError when the text cannot be recognised. `folder` is for its temporary files.
 PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const PageKind& kind,
-                          const Settings& settings, const std::filesystem::path& folder,
-                          bool wants_snippets, const CancelFlag& cancelled);
+                          const Run& run, const std::filesystem::path& folder, bool wants_snippets,
+                          const CancelFlag& cancelled);
 
 }  // namespace orvan::ocr

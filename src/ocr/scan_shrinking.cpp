@@ -23,10 +23,10 @@ void collect_pictures(std::string_view content, QPDFObjectHandle resources, bool
         if (operation.name != "Do" || operation.operands.empty()) return true;
         QPDFObjectHandle object =
             pdfobj::resource(resources, "/XObject", operation.operands.front());
-        if (!object.isStream()) return true;
-        if (object.getDict().getKey("/Subtype").isNameAndEquals("/Image")) {
+        if (object.isImage(false)) {
             pictures.push_back(object);
-        } else if (Bytes form; !is_form && pdfobj::append_decoded_data(form, object)) {
+        } else if (Bytes form; !is_form && object.isFormXObject() &&
+                               pdfobj::append_decoded_data(form, object)) {
             collect_pictures(as_text(form), object.getDict().getKey("/Resources"), true, pictures);
         }
         return true;

@@ -103,8 +103,7 @@ class LayerWriter {
         if (!content.whole || std::ranges::count_if(painting.shapes, is_drawn) != 1) return false;
         QPDFObjectHandle picture =
             pdfobj::resource(pdfobj::inherited(page, "/Resources"), "/XObject", drawn->object);
-        if (!picture.isStream() || !picture.getDict().getKey("/Subtype").isNameAndEquals("/Image"))
-            return false;
+        if (!picture.isImage(false)) return false;
         Boxes areas;
         for (const PaintedArea& painted : layer.painted_over)
             areas.push_back(painted.area);
