@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <optional>
 
 #include "base/app_error.h"
 #include "base/fonts/dejavu.h"

@@ -121,7 +121,7 @@ class HocrReader {
 
 RecognisedPage read_hocr(std::string_view hocr) {
     if (hocr.size() > std::numeric_limits<int>::max()) return {};
-    HocrReader reader;
+    HocrReader reading;
     // Events come one by one up to the first error. Libxml2's reader would take back some of them.
     xmlSAXHandler events{};
     events.startElement = [](void* reader, const xmlChar*, const xmlChar** attributes) {
@@ -140,13 +140,13 @@ RecognisedPage read_hocr(std::string_view hocr) {
             {reinterpret_cast<const char*>(text), static_cast<std::size_t>(length)});
     };
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxtPtr)> parser(
-        xmlCreatePushParserCtxt(&events, &reader, nullptr, 0, nullptr), xmlFreeParserCtxt);
+        xmlCreatePushParserCtxt(&events, &reading, nullptr, 0, nullptr), xmlFreeParserCtxt);
     if (!parser) return {};
     // Its document type names a file on the network, which nobody needs.
     xmlCtxtUseOptions(parser.get(), XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING);
     xmlParseChunk(parser.get(), hocr.data(), static_cast<int>(hocr.size()), 1);
     if (parser->myDoc != nullptr) xmlFreeDoc(parser->myDoc);
-    return std::move(reader.page);
+    return std::move(reading.page);
 }
 
 }  // namespace orvan::ocr

@@ -1,9 +1,7 @@
 #include "languages.h"
 
 #include <algorithm>
-#include <array>
 #include <iterator>
-#include <optional>
 
 #include "base/app_error.h"
 #include "base/file.h"

@@ -8,7 +8,6 @@
 #include "base/word_list.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
-#include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/marked_content.h"

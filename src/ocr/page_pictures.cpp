@@ -47,7 +47,7 @@ PagePicture draw(EngineDocument& document, std::size_t index, bool in_colour) {
     };
     Image& image = picture.image;
     image = {pixels(picture.page.width), pixels(picture.page.height), in_colour ? 3U : 1U, {}};
-    pdf::allow_drawing_memory(page.get(), double{image.width} * image.height);
+    pdf::allow_drawing_memory(page.get(), static_cast<double>(image.width) * image.height);
     const std::size_t stride = image.view().stride;
     image.pixels.resize(stride * image.height, 255);
     const auto width = static_cast<int>(image.width), height = static_cast<int>(image.height);

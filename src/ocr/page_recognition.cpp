@@ -1,9 +1,7 @@
 #include "page_recognition.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "base/app_error.h"
 #include "base/file.h"
 #include "base/unicode.h"
 #include "base/uuid.h"
@@ -132,7 +130,8 @@ class PageReader {
         const std::uint32_t width = is_sideways ? drawn_.height : drawn_.width;
         const std::uint32_t height = is_sideways ? drawn_.width : drawn_.height;
         auto& [text, has_text, image, angle, frame] = page_;
-        frame = {picture_.scale(), picture_.page, orientation, double{width}, double{height}};
+        frame = {picture_.scale(), picture_.page, orientation, static_cast<double>(width),
+                 static_cast<double>(height)};
         image = orientation == 0 ? drawn_ : moved(drawn_, to_drawn_picture(frame), width, height);
         angle = measure_skew(image);
         if (!is_worth_straightening(angle)) angle = 0;

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <optional>
 
-#include "base/app_error.h"
 #include "base/fonts/dejavu.h"
 #include "base/numbers.h"
 #include "old_layer.h"
