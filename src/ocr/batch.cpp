@@ -62,6 +62,7 @@ std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& te
                                         const BatchListener& listener) {
     const auto recognise = [&](std::size_t index, FileResult& result) {
         const std::string id = "ocr-batch-" + random_uuid();  // nobody else knows it
+        // However this ends.
         const std::shared_ptr<void> closing(nullptr, [&](void*) { engine.close_document(id); });
         Spec whole = spec;
         whole.pages =

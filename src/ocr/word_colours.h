@@ -32,10 +32,10 @@ struct PixelArea {
 // The part of the picture that reaches so far beyond the box.
 PixelArea area_around(const PixelBox& box, float margin, const Image& picture);
 
-// In a band of so many pixels.
+// What lies right around the area, in a band of so many pixels.
 std::vector<Colour> colours_around(const PixelArea& area, std::int64_t band, const Image& picture);
 
-// Of several values, in the order of what `by` says of each.
+// The one in the middle, in the order of what `by` says of each; there has to be one.
 template <typename Value, typename By = std::identity>
 Value middle_of(std::vector<Value> values, By by = {}) {
     const auto middle = values.begin() + std::ssize(values) / 2;
