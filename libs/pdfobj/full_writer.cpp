@@ -9,7 +9,6 @@
 #include "number_room.h"
 #include "object_text.h"
 #include "placements.h"
-#include "stream_data.h"
 #include "structure/dictionary_parts.h"
 #include "syntax.h"
 

@@ -299,8 +299,7 @@ void PaintingChanges::renew_said_texts(const std::vector<ChangedText>& texts) {
         const std::string said = former.isString() && holds_only(index, text)
                                      ? said_now(former.getUTF8Value(), change, beside)
                                      : std::string();
-        if (!said.empty())
-            properties.replaceKey(said_key, QPDFObjectHandle::newString(encode_text(said)));
+        if (!said.empty()) properties.replaceKey(said_key, text_object(said));
         // Some readers look for it only where it stood.
         replace(
             mark.begin, mark.end,

@@ -15,17 +15,10 @@ std::vector<QPDFObjectHandle> values_of(QPDFObjectHandle object) {
 std::vector<QPDFObjectHandle> reachable_objects(const Document& document,
                                                 std::set<ObjectId> closed) {
     std::vector<QPDFObjectHandle> reached;
-    std::vector<QPDFObjectHandle> open{document.trailer()};
-    while (!open.empty()) {
-        const QPDFObjectHandle object = open.back();
-        open.pop_back();
-        if (id_of(object).number != 0) {
-            if (!closed.insert(id_of(object)).second) continue;
-            if (!document.is_locked(object)) reached.push_back(object);
-        }
-        for (const QPDFObjectHandle& value : values_of(object))
-            open.push_back(value);
-    }
+    enter_objects({document.trailer()}, closed, [&](const QPDFObjectHandle& object) {
+        if (id_of(object).number != 0 && !document.is_locked(object)) reached.push_back(object);
+        return true;
+    });
     return reached;
 }
 

@@ -119,6 +119,10 @@ std::string encode_text(const std::string& utf8) {
     return same_in_pdf_doc_encoding ? utf8 : encode_info_text(utf8);
 }
 
+QPDFObjectHandle text_object(const std::string& utf8) {
+    return QPDFObjectHandle::newString(encode_text(utf8));
+}
+
 std::optional<std::string> decode_info_text(QPDFObjectHandle object) {
     if (!object.isString()) return std::nullopt;
     std::string text = decode_text(object.getStringValue());

@@ -16,6 +16,7 @@ std::optional<std::string> pdf_object_text(QPDFObjectHandle object);
 
 // ASCII as it is, everything else as UTF-16BE with its mark: what every reader understands.
 std::string encode_text(const std::string& utf8);
+QPDFObjectHandle text_object(const std::string& utf8);
 
 // An entry of the document information. None for what is not a string, is empty or only white
 // space.

@@ -319,15 +319,15 @@ QPDFObjectHandle Unfolding::placed_pattern(QPDFObjectHandle pattern, const Matri
     if (place == matrix_operands(Matrix())) return pattern;
     QPDFObjectHandle& placed = patterns_[{id_of(pattern), place}];
     if (placed.isInitialized() && pattern.isIndirect()) return placed;
-    QPDFObjectHandle old_entries = pattern.isStream() ? pattern.getDict() : pattern;
+    QPDFObjectHandle old_entries = entries_of(pattern);
     const Matrix matrix = matrix_of(old_entries.getKey("/Matrix")).then(placement);
     if (pattern.isStream()) {
         placed = pattern.copyStream();
     } else {
         placed = document_.qpdf().makeIndirectObject(pattern.shallowCopy());
     }
-    (placed.isStream() ? placed.getDict() : placed)
-        .replaceKey("/Matrix", QPDFObjectHandle::parse("[" + matrix_operands(matrix) + "]"));
+    entries_of(placed).replaceKey("/Matrix",
+                                  QPDFObjectHandle::parse("[" + matrix_operands(matrix) + "]"));
     return placed;
 }
 

@@ -115,7 +115,7 @@ QPDFObjectHandle UsageSurvey::ask(const Operation& operation, const Scope& scope
 
 // Without resources of its own a drawing uses those of whoever draws it.
 void UsageSurvey::leave_unread(QPDFObjectHandle drawing, const Scope& drawer) {
-    QPDFObjectHandle entries = drawing.isStream() ? drawing.getDict() : drawing;
+    QPDFObjectHandle entries = entries_of(drawing);
     if (entries.isDictionary() && !entries.getKey("/Resources").isDictionary())
         usage_.unclear.insert(drawer.owner);
 }

@@ -1,7 +1,6 @@
 #include "comment_changes.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 
 #include "base/app_error.h"
@@ -29,10 +28,6 @@ constexpr pdfobj::DrawnColor yellow{1, 0.82f, 0};
 constexpr float highlight_opacity = 0.4f;
 constexpr const char* read_failure = "Could not read the document.";
 constexpr const char* comment_gone = "That comment no longer exists.";
-
-QPDFObjectHandle text_object(const std::string& text) {
-    return QPDFObjectHandle::newString(pdfobj::encode_text(text));
-}
 
 // 0 to 1; what is no number counts as 0.
 float in_page(float place) {
@@ -77,7 +72,7 @@ class CommentChange {
         const Rect rect = pdfobj::norm_rect_to_pdf(frame_, icon);
         QPDFObjectHandle annotation = new_comment(note.text, note.author);
         annotation.replaceKey("/Rect", pdfobj::rect_array_object(rect));
-        annotation.replaceKey("/Subj", text_object("Sticky Note"));
+        annotation.replaceKey("/Subj", pdfobj::text_object("Sticky Note"));
         annotation.replaceKey("/Name", QPDFObjectHandle::newName("/Comment"));
         annotation.replaceKey("/C", color_object());
 
@@ -112,7 +107,7 @@ class CommentChange {
         annotation.replaceKey("/Subtype", QPDFObjectHandle::newName("/Highlight"));
         annotation.replaceKey("/Rect", pdfobj::rect_array_object(all));
         annotation.replaceKey("/QuadPoints", corners);
-        annotation.replaceKey("/Subj", text_object("Highlight"));
+        annotation.replaceKey("/Subj", pdfobj::text_object("Highlight"));
         annotation.replaceKey("/C", color_object());
         annotation.replaceKey("/CA", QPDFObjectHandle::newReal(pdf_real(highlight_opacity)));
         annotation.replaceKey("/F", QPDFObjectHandle::newInteger(4));  // print
@@ -129,7 +124,7 @@ class CommentChange {
 
     void apply(const EditComment& edit) {
         QPDFObjectHandle target = find(edit.annot_index);
-        target.replaceKey("/Contents", text_object(edit.text));
+        target.replaceKey("/Contents", pdfobj::text_object(edit.text));
         target.removeKey("/RC");  // the old words with their formatting, which viewers prefer
         set_modified(target);
         if (target.getKey("/Subtype").isNameAndEquals("/FreeText")) {
@@ -144,10 +139,10 @@ class CommentChange {
         if (annotation.isNull()) {
             if (target.getKey("/Rect").isNull()) throw AppError(AppError::InvalidPdf);
             annotation = add_answer(target, state, status.author);
-            annotation.replaceKey("/StateModel", text_object("Review"));
+            annotation.replaceKey("/StateModel", pdfobj::text_object("Review"));
         }
-        annotation.replaceKey("/State", text_object(state));
-        annotation.replaceKey("/Contents", text_object(state));
+        annotation.replaceKey("/State", pdfobj::text_object(state));
+        annotation.replaceKey("/Contents", pdfobj::text_object(state));
         set_modified(annotation);
     }
 

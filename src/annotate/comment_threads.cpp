@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <compare>
 #include <map>
-#include <tuple>
 
 #include "base/unicode.h"
 #include "comment_item.h"

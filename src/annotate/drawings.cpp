@@ -175,8 +175,7 @@ std::vector<Rect> highlighted_lines(const Drawing& drawing, const Rect& rect) {
 // Others see who has commented, and when.
 void state_origin(QPDFObjectHandle annotation, const AnnotationInput& input) {
     if (input.author) {
-        annotation.replaceKey("/T",
-                              QPDFObjectHandle::newString(pdfobj::encode_text(*input.author)));
+        annotation.replaceKey("/T", pdfobj::text_object(*input.author));
     }
     if (!input.created) return;
     const auto seconds = static_cast<std::int64_t>(*input.created);
@@ -279,8 +278,7 @@ QPDFObjectHandle draw_text(const Drawing& drawing) {
     const std::vector<std::string> lines = pdfobj::free_text_lines(*input.text);
     const Rect rect = text_rect(drawing, pdfobj::free_text_box_metrics(lines, size));
     QPDFObjectHandle annotation = new_colored_annotation(drawing, "/FreeText", rect);
-    annotation.replaceKey("/Contents",
-                          QPDFObjectHandle::newString(pdfobj::encode_text(*input.text)));
+    annotation.replaceKey("/Contents", pdfobj::text_object(*input.text));
     state_origin(annotation, input);
     std::string look = "/F1 ";
     append_fixed(look, size, 1);

@@ -7,7 +7,6 @@
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/pictures/new_picture.h"
-#include "pdfobj/stream_data.h"
 
 namespace orvan::annotate {
 

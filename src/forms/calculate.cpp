@@ -10,7 +10,6 @@
 #include "pdfobj/script_text.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/object_set.h"
-#include "pdfobj/text_string.h"
 #include "shown_value.h"
 #include "value_format.h"
 

@@ -9,7 +9,6 @@
 #include "form_edit.h"
 #include "known_form.h"
 #include "pdf/object_edit.h"
-#include "pdfobj/structure/form_fields.h"
 #include "value_format.h"
 
 namespace orvan::forms {

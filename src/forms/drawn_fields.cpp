@@ -6,7 +6,6 @@
 
 #include "appearance.h"
 #include "base/short_reading.h"
-#include "base/unicode.h"
 #include "behaviours.h"
 #include "field_flags.h"
 #include "form_edit.h"

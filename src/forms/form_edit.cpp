@@ -3,7 +3,6 @@
 #include "base/app_error.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/page_annotations.h"
 
 namespace orvan::forms {

@@ -9,10 +9,6 @@ namespace orvan::forms {
 
 namespace {
 
-QPDFObjectHandle text_object(const std::string& text) {
-    return QPDFObjectHandle::newString(pdfobj::encode_text(text));
-}
-
 std::uint32_t to_index(double number) {
     constexpr double most = std::numeric_limits<std::uint32_t>::max();
     return static_cast<std::uint32_t>(std::clamp(number, 0.0, most));
@@ -23,10 +19,11 @@ std::uint32_t to_index(double number) {
 QPDFObjectHandle option_entries(const std::vector<FormFieldOption>& options) {
     QPDFObjectHandle entries = QPDFObjectHandle::newArray();
     for (const auto& [label, export_value] : options) {
-        entries.appendItem(label == export_value
-                               ? text_object(label)
-                               : QPDFObjectHandle::newArray(std::vector<QPDFObjectHandle>{
-                                     text_object(export_value), text_object(label)}));
+        entries.appendItem(
+            label == export_value
+                ? pdfobj::text_object(label)
+                : QPDFObjectHandle::newArray(std::vector<QPDFObjectHandle>{
+                      pdfobj::text_object(export_value), pdfobj::text_object(label)}));
     }
     return entries;
 }
@@ -55,10 +52,10 @@ std::vector<std::string> values_among_exports(QPDFObjectHandle value,
 }
 
 QPDFObjectHandle text_string_objects(const std::vector<std::string>& texts) {
-    if (texts.size() == 1) return text_object(texts.front());
+    if (texts.size() == 1) return pdfobj::text_object(texts.front());
     QPDFObjectHandle list = QPDFObjectHandle::newArray();
     for (const std::string& text : texts)
-        list.appendItem(text_object(text));
+        list.appendItem(pdfobj::text_object(text));
     return list;
 }
 

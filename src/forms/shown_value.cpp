@@ -5,7 +5,6 @@
 #include "base/unicode.h"
 #include "field_flags.h"
 #include "field_text.h"
-#include "option_list.h"
 #include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
 #include "value_format.h"

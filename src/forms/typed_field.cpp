@@ -59,7 +59,7 @@ void draw_words(DrawnWords& drawn, const pdfobj::Document& objects, const pdfobj
     QPDFObjectHandle look = pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N");
     const bool is_there = value == words && !read_field_behaviours(field).format && look.isStream();
     field.removeKey("/AA");
-    widget.replaceKey("/V", QPDFObjectHandle::newString(pdfobj::encode_text(words)));
+    widget.replaceKey("/V", pdfobj::text_object(words));
     AppearanceWriter writer(objects);
     const auto [frame, area, ground, colour, text, shortcoming] =
         writer.draw_text(widget, FormFieldKind::Text);

@@ -62,8 +62,7 @@ void set_mk_colour(QPDFObjectHandle widget, const char* key, const std::vector<f
 }
 
 void set_mk_caption(QPDFObjectHandle widget, const std::string& caption) {
-    own_characteristics(widget).replaceKey(
-        "/CA", QPDFObjectHandle::newString(pdfobj::encode_text(caption)));
+    own_characteristics(widget).replaceKey("/CA", pdfobj::text_object(caption));
 }
 
 }  // namespace orvan::forms

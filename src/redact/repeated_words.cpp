@@ -4,7 +4,6 @@
 #include <map>
 
 #include "base/app_error.h"
-#include "base/packed_values.h"
 #include "base/unicode.h"
 #include "pdf/object_edit.h"
 #include "redact/attachments/attached_words.h"

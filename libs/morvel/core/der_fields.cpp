@@ -1,5 +1,7 @@
 #include "der_fields.h"
 
+#include "der_tags.h"
+
 namespace morvel {
 
 DerTlv take_element(ByteView& rest, std::string_view context) {
@@ -18,6 +20,16 @@ DerTlv DerFields::take(std::uint8_t tag, std::string_view context, std::string_v
     std::string text(mismatch);
     if (text.ends_with("0x")) text += orvan::hex_lower({&element.tag, 1});
     throw DerError(text);
+}
+
+UtcTime DerFields::take_time(const std::string& name, std::string_view mismatch) {
+    const DerTlv element =
+        mismatch.empty() ? take(name) : take(generalized_time_tag, name, mismatch);
+    try {
+        return parse_time(element);
+    } catch (const DerError& error) {
+        throw DerError(name + " parse: " + error.what());
+    }
 }
 
 }  // namespace morvel

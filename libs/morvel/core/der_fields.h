@@ -22,6 +22,9 @@ class DerFields {
     // Another tag fails with `mismatch`, to which the tag is added when it ends in "0x".
     DerTlv take(std::uint8_t tag, std::string_view context, std::string_view mismatch);
 
+    // Of either kind; with `mismatch` only a GeneralizedTime.
+    UtcTime take_time(const std::string& name, std::string_view mismatch = {});
+
   private:
     ByteView rest_;
 };

@@ -30,11 +30,6 @@ std::optional<std::string> name_of(QPDFObjectHandle value) {
     return orvan::pdfobj::decode_text(value.getName().substr(1));
 }
 
-std::optional<std::string> text_of(QPDFObjectHandle value) {
-    if (!value.isString()) return std::nullopt;
-    return orvan::pdfobj::decode_text(value.getStringValue());
-}
-
 std::optional<std::int64_t> read_docmdp(QPDFObjectHandle references) {
     std::optional<std::int64_t> permissions;
     if (!references.isArray()) return permissions;
@@ -53,11 +48,11 @@ InspectedSignature describe(QPDFObjectHandle signature) {
     InspectedSignature result;
     result.filter = name_of(signature.getKey("/Filter"));
     result.subfilter = name_of(signature.getKey("/SubFilter"));
-    result.signer_name = text_of(signature.getKey("/Name"));
-    result.reason = text_of(signature.getKey("/Reason"));
-    result.location = text_of(signature.getKey("/Location"));
-    result.contact_info = text_of(signature.getKey("/ContactInfo"));
-    result.signing_time = text_of(signature.getKey("/M"));
+    result.signer_name = signature_text(signature, "/Name");
+    result.reason = signature_text(signature, "/Reason");
+    result.location = signature_text(signature, "/Location");
+    result.contact_info = signature_text(signature, "/ContactInfo");
+    result.signing_time = signature_text(signature, "/M");
     result.byte_range = read_byte_range(signature.getKey("/ByteRange"));
     result.docmdp_permissions = read_docmdp(signature.getKey("/Reference"));
     return result;

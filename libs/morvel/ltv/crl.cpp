@@ -15,15 +15,6 @@ LtvError crl_error(const std::string& text) {
     return {LtvError::Kind::Crl, text};
 }
 
-UtcTime take_time(DerFields& fields, const std::string& name) {
-    const DerTlv element = fields.take(name);
-    try {
-        return parse_time(element);
-    } catch (const DerError& error) {
-        throw DerError(name + " parse: " + error.what());
-    }
-}
-
 // The next element with this tag, passing over others; none when there is no more.
 std::optional<ByteView> find_element(DerFields& fields, std::uint8_t tag) {
     while (!fields.empty()) {
@@ -71,7 +62,7 @@ RevokedCertificate read_revoked_certificate(ByteView content) {
     entry.serial = orvan::to_bytes(normalize_serial(
         fields.take(integer_tag, "revoked serial", "expected serial INTEGER (0x02), got 0x")
             .value));
-    entry.revocation_time = take_time(fields, "revocation date");
+    entry.revocation_time = fields.take_time("revocation date");
     entry.reason = find_reason(fields);
     return entry;
 }
@@ -82,9 +73,9 @@ void read_tbs(ByteView content, ParsedCrl& crl) {
     fields.take(sequence_tag, "CRL inner sigAlg", "expected issuer SEQUENCE, got 0x");
     crl.issuer_der = orvan::to_bytes(
         fields.take(sequence_tag, "CRL issuer", "expected issuer SEQUENCE, got 0x").whole);
-    crl.this_update = take_time(fields, "CRL thisUpdate");
+    crl.this_update = fields.take_time("CRL thisUpdate");
     if (fields.next_is(utc_time_tag) || fields.next_is(generalized_time_tag)) {
-        crl.next_update = take_time(fields, "CRL nextUpdate");
+        crl.next_update = fields.take_time("CRL nextUpdate");
     }
     if (!fields.next_is(sequence_tag)) return;
     for (DerFields list(fields.take("CRL revokedCertificates").value); !list.empty();) {

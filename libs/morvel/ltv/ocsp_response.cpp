@@ -15,15 +15,6 @@ namespace {
 constexpr std::uint8_t good_tag = 0x80;
 constexpr std::uint8_t unknown_tag = 0x82;
 
-UtcTime take_time(DerFields& fields, const std::string& name, const std::string& mismatch) {
-    const DerTlv element = fields.take(generalized_time_tag, name, mismatch);
-    try {
-        return parse_generalized_time(element.value);
-    } catch (const DerError& error) {
-        throw DerError(name + " parse: " + error.what());
-    }
-}
-
 void read_cert_id(DerFields fields, SingleResponse& response) {
     DerFields algorithm(
         fields.take(sequence_tag, "CertID hashAlgorithm", "expected hashAlgorithm SEQUENCE").value);
@@ -63,7 +54,7 @@ void read_cert_status(const DerTlv& element, SingleResponse& response) {
         response.status = CertStatus::Revoked;
         DerFields info(element.value);
         response.revocation_time =
-            take_time(info, "revocationTime", "expected revocationTime GeneralizedTime, got 0x");
+            info.take_time("revocationTime", "expected revocationTime GeneralizedTime, got 0x");
         if (info.next_is(explicit_0_tag)) {
             response.reason = read_revocation_reason(info.take("revocationReason").value);
         }
@@ -80,14 +71,12 @@ SingleResponse read_single_response(ByteView content) {
         response);
     read_cert_status(fields.take("certStatus"), response);
     response.this_update =
-        take_time(fields, "thisUpdate", "expected thisUpdate GeneralizedTime, got 0x");
+        fields.take_time("thisUpdate", "expected thisUpdate GeneralizedTime, got 0x");
     if (fields.next_is(explicit_0_tag)) {
         const DerTlv time =
             DerFields(fields.take("nextUpdate [0]").value).take("nextUpdate GeneralizedTime");
-        if (time.tag == generalized_time_tag) {
-            DerFields again(time.whole);
-            response.next_update = take_time(again, "nextUpdate", "");
-        }
+        if (time.tag == generalized_time_tag)
+            response.next_update = DerFields(time.whole).take_time("nextUpdate");
     }
     return response;
 }
@@ -145,7 +134,7 @@ void read_response_data(ByteView content, BasicOcspResponse& response) {
     if (fields.next_is(explicit_0_tag)) fields.take("version");
     read_responder(fields, response);
     response.produced_at =
-        take_time(fields, "producedAt", "expected producedAt GeneralizedTime (0x18), got 0x");
+        fields.take_time("producedAt", "expected producedAt GeneralizedTime (0x18), got 0x");
     DerFields responses(
         fields.take(sequence_tag, "responses SEQUENCE", "expected responses SEQUENCE, got 0x")
             .value);

@@ -4,6 +4,7 @@
 #include <qpdf/QUtil.hh>
 
 #include "../core/der.h"
+#include "pdfobj/text_string.h"
 
 namespace morvel {
 
@@ -22,6 +23,12 @@ Bytes without_padding(ByteView padded) {
 }
 
 }  // namespace
+
+std::optional<std::string> signature_text(QPDFObjectHandle signature, const std::string& key) {
+    QPDFObjectHandle value = signature.getKey(key);
+    if (!value.isString()) return std::nullopt;
+    return orvan::pdfobj::decode_text(value.getStringValue());
+}
 
 std::optional<ByteRange> read_byte_range(QPDFObjectHandle array) {
     if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "byte_range.h"
 #include "pdfobj/document.h"
@@ -15,6 +16,9 @@ std::optional<Bytes> signature_contents(const orvan::pdfobj::Document& document,
 // The same as it stands in the file.
 std::optional<Bytes> padded_contents(const orvan::pdfobj::Document& document,
                                      QPDFObjectHandle signature);
+
+// Such as its /Reason; none for what is no string.
+std::optional<std::string> signature_text(QPDFObjectHandle signature, const std::string& key);
 
 // None unless it is an array of four integers, none of them negative.
 std::optional<ByteRange> read_byte_range(QPDFObjectHandle array);

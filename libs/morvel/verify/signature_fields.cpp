@@ -34,12 +34,6 @@ std::string reference_text(QPDFObjectHandle object) {
            " R is not a dictionary";
 }
 
-std::optional<std::string> text_of(QPDFObjectHandle dictionary, const std::string& key) {
-    QPDFObjectHandle value = dictionary.getKey(key);
-    if (!value.isString()) return std::nullopt;
-    return orvan::pdfobj::decode_text(value.getStringValue());
-}
-
 SubFilterKind subfilter_kind(const std::string& name) {
     if (name == "ETSI.CAdES.detached") return SubFilterKind::EtsiCadesDetached;
     if (name == "adbe.pkcs7.detached") return SubFilterKind::AdbePkcs7Detached;
@@ -337,8 +331,8 @@ SignatureValue FieldWalk::read_signature(QPDFObjectHandle signature,
     ExtractedSignature result;
     result.field_name = name;
     result.contents = std::move(*contents);
-    result.reason = text_of(signature, "/Reason");
-    result.signing_time = text_of(signature, "/M");
+    result.reason = signature_text(signature, "/Reason");
+    result.signing_time = signature_text(signature, "/M");
     QPDFObjectHandle subfilter = signature.getKey("/SubFilter");
     result.subfilter = subfilter.isName() ? subfilter.getName().substr(1) : "missing";
     result.subfilter_kind = subfilter_kind(result.subfilter);

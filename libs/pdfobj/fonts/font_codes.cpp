@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <set>
 #include <unordered_set>
 #include <utility>
 
@@ -19,7 +18,6 @@
 #include "font_face.h"
 #include "font_widths.h"
 #include "joined_glyphs.h"
-#include "system_fonts.h"
 #include "to_unicode.h"
 
 namespace orvan::pdfobj {

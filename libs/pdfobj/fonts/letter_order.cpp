@@ -6,7 +6,6 @@
 #include "../reachable_objects.h"
 #include "../stream_data.h"
 #include "../structure/dictionary_parts.h"
-#include "base/unicode.h"
 #include "code_glyphs.h"
 #include "code_map.h"
 #include "font_codes.h"

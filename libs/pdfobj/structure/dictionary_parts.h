@@ -7,6 +7,11 @@
 
 namespace orvan::pdfobj {
 
+// What has the entries: a stream's dictionary, or the object itself.
+inline QPDFObjectHandle entries_of(QPDFObjectHandle object) {
+    return object.isStream() ? object.getDict() : object;
+}
+
 // The value under a key; null also for what is no dictionary, about which QPDF complains.
 inline QPDFObjectHandle entry_of(QPDFObjectHandle holder, const std::string& key) {
     return holder.isDictionary() ? holder.getKey(key) : QPDFObjectHandle::newNull();
@@ -20,7 +25,6 @@ inline std::vector<QPDFObjectHandle> values_under(QPDFObjectHandle holder, const
 }
 
 // The dictionary or list that stands under a key, made when there is none.
-
 inline QPDFObjectHandle dictionary_in(QPDFObjectHandle parent, const std::string& key) {
     QPDFObjectHandle value = parent.getKey(key);
     if (value.isDictionary()) return value;

@@ -38,24 +38,16 @@ void for_each_resource(QPDFObjectHandle list, See see) {
     }
 }
 
-QPDFObjectHandle entries_of(QPDFObjectHandle object) {
-    return object.isStream() ? object.getDict() : object;
-}
-
 // Letters and pictures are streams; a list of letters tells of them, too, and layers have names.
 bool tells_of_pages(const Resource& resource) {
     if (resource.group == "/Properties") return true;
-    std::vector<QPDFObjectHandle> open{resource.object};
+    bool tells = false;
     ObjectSet entered;
-    while (!open.empty()) {
-        QPDFObjectHandle object = open.back();
-        open.pop_back();
-        if (object.isIndirect() && !entered.insert(id_of(object)).second) continue;
-        if (object.isStream() || !entry_of(object, "/Differences").isNull()) return true;
-        for (const QPDFObjectHandle& value : values_of(object))
-            open.push_back(value);
-    }
-    return false;
+    enter_objects({resource.object}, entered, [&](QPDFObjectHandle object) {
+        tells |= object.isStream() || !entry_of(object, "/Differences").isNull();
+        return !tells;
+    });
+    return tells;
 }
 
 // The same list where there is nothing to leave out.
@@ -77,24 +69,16 @@ QPDFObjectHandle used_part(QPDFObjectHandle list, const Usage& usage) {
 
 // All lists of resources that a page and its notes can draw with, those of their forms included.
 void add_lists_of(QPDFObjectHandle page, std::vector<QPDFObjectHandle>& lists, ObjectSet& entered) {
-    std::vector<QPDFObjectHandle> open;
     const auto add_list = [&](QPDFObjectHandle holder) {
         QPDFObjectHandle list = entry_of(holder, "/Resources");
-        if (!list.isDictionary()) return;
-        lists.push_back(list);
-        open.push_back(list);
+        if (list.isDictionary()) lists.push_back(list);
+        return true;
     };
     add_list(page);
+    std::vector<QPDFObjectHandle> open{entry_of(page, "/Resources")};
     for (const QPDFObjectHandle& annotation : values_under(page, "/Annots"))
         open.push_back(entry_of(annotation, "/AP"));
-    while (!open.empty()) {
-        const QPDFObjectHandle object = open.back();
-        open.pop_back();
-        if (object.isIndirect() && !entered.insert(id_of(object)).second) continue;
-        add_list(entries_of(object));
-        for (const QPDFObjectHandle& value : values_of(object))
-            open.push_back(value);
-    }
+    enter_objects(open, entered, [&](auto object) { return add_list(entries_of(object)); });
 }
 
 }  // namespace

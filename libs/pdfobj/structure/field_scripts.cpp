@@ -68,7 +68,7 @@ class ScriptRenaming {
         const std::string followed = follow(*script);
         if (followed == *script) return action;
         action = action.shallowCopy();
-        action.replaceKey("/JS", QPDFObjectHandle::newString(encode_text(followed)));
+        action.replaceKey("/JS", text_object(followed));
         return action;
     }
 
@@ -94,7 +94,7 @@ class ScriptRenaming {
     QPDFObjectHandle follow_name(QPDFObjectHandle name) const {
         if (!name.isString()) return name;
         const auto followed = new_name(decode_text(name.getStringValue()));
-        return followed ? QPDFObjectHandle::newString(encode_text(*followed)) : name;
+        return followed ? text_object(*followed) : name;
     }
 
     // What stands between a pair of brackets.

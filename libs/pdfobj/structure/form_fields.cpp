@@ -107,7 +107,7 @@ std::string field_name(QPDFObjectHandle field) {
 }
 
 void set_field_name(QPDFObjectHandle field, const std::string& name) {
-    field.replaceKey("/T", QPDFObjectHandle::newString(encode_text(name)));
+    field.replaceKey("/T", text_object(name));
 }
 
 FieldNames::FieldNames(QPDFObjectHandle fields) {

@@ -18,10 +18,7 @@ void append_copies(QPDFObjectHandle target, QPDFObjectHandle source, const std::
 }
 
 ObjectSet ids_in(QPDFObjectHandle list) {
-    ObjectSet ids;
-    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
-        ids.insert(id_of(list.getArrayItem(i)));
-    return ids;
+    return list.isArray() ? ids_of(list.getArrayAsVector()) : ObjectSet();
 }
 
 // Lists of layers can have lists below them, each behind its title or with it. Without any layer

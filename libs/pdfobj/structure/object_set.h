@@ -1,12 +1,20 @@
 #pragma once
 
 #include <set>
+#include <vector>
 
 #include "../document.h"
 
 namespace orvan::pdfobj {
 
 using ObjectSet = std::set<ObjectId>;
+
+inline ObjectSet ids_of(const std::vector<QPDFObjectHandle>& objects) {
+    ObjectSet ids;
+    for (const QPDFObjectHandle& object : objects)
+        ids.insert(id_of(object));
+    return ids;
+}
 
 // Whatever still refers to these finds null there.
 inline void erase_objects(const Document& document, const ObjectSet& ids) {

@@ -179,7 +179,7 @@ QPDFObjectHandle build_outline(QPDF& qpdf, std::vector<Entry>& entries,
             object = new_entry(pages[entry.page], qpdf);
         }
         entry.object = object = qpdf.makeIndirectObject(object);
-        object.replaceKey("/Title", QPDFObjectHandle::newString(encode_text(entry.title)));
+        object.replaceKey("/Title", text_object(entry.title));
 
         QPDFObjectHandle parent = entries[entry.parent].object;
         Children& siblings = children[entry.parent];

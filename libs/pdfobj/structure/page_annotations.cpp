@@ -31,7 +31,7 @@ QPDFObjectHandle new_markup_annotation_dict(const std::string& contents,
     constexpr int print_as_it_is = 4 | 8 | 16;  // the size and way up do not follow the page's
     QPDFObjectHandle annotation = QPDFObjectHandle::newDictionary();
     const auto set_text = [&](const char* key, const std::string& text) {
-        annotation.replaceKey(key, QPDFObjectHandle::newString(encode_text(text)));
+        annotation.replaceKey(key, text_object(text));
     };
     annotation.replaceKey("/Type", QPDFObjectHandle::newName("/Annot"));
     annotation.replaceKey("/Subtype", QPDFObjectHandle::newName("/Text"));

@@ -26,10 +26,8 @@ Bytes attached_data(QPDFObjectHandle file) {
 
 ObjectSet files_of(const std::vector<QPDFObjectHandle>& pages) {
     ObjectSet files;
-    for (const QPDFObjectHandle& page : pages) {
-        for (const QPDFObjectHandle& file : values_under(page, "/AF"))
-            files.insert(id_of(file));
-    }
+    for (const QPDFObjectHandle& page : pages)
+        files.merge(ids_of(values_under(page, "/AF")));
     files.erase(ObjectId{});  // those that stand on their page alone
     return files;
 }

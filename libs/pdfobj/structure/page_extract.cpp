@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "../content_stream.h"
 #include "../fonts/used_letters.h"
 #include "../full_writer.h"
 #include "../page_tree.h"

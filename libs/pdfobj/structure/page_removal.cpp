@@ -21,13 +21,6 @@ std::vector<QPDFObjectHandle> annotations_of(QPDFObjectHandle page) {
     return list.isArray() ? list.getArrayAsVector() : std::vector<QPDFObjectHandle>();
 }
 
-ObjectSet ids_of(const std::vector<QPDFObjectHandle>& objects) {
-    ObjectSet ids;
-    for (const QPDFObjectHandle& object : objects)
-        ids.insert(id_of(object));
-    return ids;
-}
-
 void remove_annotations(const Document& document, const std::vector<QPDFObjectHandle>& kept,
                         const std::vector<QPDFObjectHandle>& removed) {
     ObjectSet annotations;

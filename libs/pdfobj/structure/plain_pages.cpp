@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <initializer_list>
 #include <optional>
-#include <utility>
 
 #include "../content_stream.h"
 #include "../page_tree.h"

@@ -24,10 +24,6 @@ constexpr std::string_view own_prefix = "orvanpdf-redact-";
 constexpr std::array<float, 3> outline_color = {0.859F, 0.204F, 0.145F};
 constexpr double outline_margin = 1.5;  // so that the outline stands around the area
 
-bool is_redaction(QPDFObjectHandle annotation) {
-    return entry_of(annotation, "/Subtype").isNameAndEquals("/Redact");
-}
-
 std::string name_of(QPDFObjectHandle annotation) {
     return pdf_object_text(annotation.getKey("/NM")).value_or("");
 }
@@ -133,6 +129,10 @@ void remove_own_marks(const Document& document, QPDFObjectHandle page) {
 }
 
 }  // namespace
+
+bool is_redaction(QPDFObjectHandle annotation) {
+    return entry_of(annotation, "/Subtype").isNameAndEquals("/Redact");
+}
 
 bool is_own_redaction_mark(std::string_view name) {
     return name.starts_with(own_prefix);

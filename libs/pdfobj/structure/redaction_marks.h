@@ -28,6 +28,7 @@ RedactionMark new_redaction_mark(std::uint16_t page, const NormRect& rect);
 // Throws AppError when one can't be read: what is marked and not listed would be forgotten.
 std::vector<RedactionMark> read_redaction_marks(const Document& document);
 
+bool is_redaction(QPDFObjectHandle annotation);
 // Whether this is one, or a page or list with one.
 bool holds_redaction_mark(QPDFObjectHandle object);
 

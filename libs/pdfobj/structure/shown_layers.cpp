@@ -17,13 +17,6 @@ bool is_for_screen(QPDFObjectHandle holder, bool otherwise) {
     return intents.empty() ? otherwise : std::ranges::any_of(intents, names_screen);
 }
 
-ObjectSet layers_under(QPDFObjectHandle holder, const std::string& key) {
-    ObjectSet layers;
-    for (const QPDFObjectHandle& layer : values_under(holder, key))
-        layers.insert(id_of(layer));
-    return layers;
-}
-
 bool is_layer(QPDFObjectHandle object) {
     return entry_of(object, "/Type").isNameAndEquals("/OCG");
 }
@@ -66,8 +59,8 @@ bool settle_layers(const Document& document) {
     const ShownLayers shown(document);
     QPDFObjectHandle properties = entry_of(document.catalog(), "/OCProperties");
     QPDFObjectHandle settings = entry_of(properties, "/D");
-    const ObjectSet listed = layers_under(properties, "/OCGs");
-    const ObjectSet off = layers_under(settings, "/OFF");
+    const ObjectSet listed = ids_of(values_under(properties, "/OCGs"));
+    const ObjectSet off = ids_of(values_under(settings, "/OFF"));
     bool is_settled = !entry_of(settings, "/BaseState").isNameAndEquals("/OFF");
     std::vector<QPDFObjectHandle> layers, hidden;
     for (QPDFObjectHandle& object : document.qpdf().getAllObjects()) {
@@ -101,9 +94,9 @@ ShownLayers::ShownLayers(const Document& document) {
         settings = other;
         break;
     }
-    listed_ = layers_under(properties, "/OCGs");
-    on_ = layers_under(settings, "/ON");
-    off_ = layers_under(settings, "/OFF");
+    listed_ = ids_of(values_under(properties, "/OCGs"));
+    on_ = ids_of(values_under(settings, "/ON"));
+    off_ = ids_of(values_under(settings, "/OFF"));
     begin_hidden_ = entry_of(settings, "/BaseState").isNameAndEquals("/OFF");
 }
 

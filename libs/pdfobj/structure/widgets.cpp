@@ -8,7 +8,6 @@
 #include "../text_string.h"
 #include "base/app_error.h"
 #include "dictionary_parts.h"
-#include "form_fields.h"
 #include "page_annotations.h"
 #include "page_frame.h"
 

@@ -31,7 +31,7 @@ void rename(QPDFObjectHandle field, const std::string& text) {
 
 void set_text(QPDFObjectHandle field, const char* key, const std::string& text) {
     if (text.empty()) return field.removeKey(key);
-    field.replaceKey(key, QPDFObjectHandle::newString(pdfobj::encode_text(text)));
+    field.replaceKey(key, pdfobj::text_object(text));
 }
 
 void set_flags(QPDFObjectHandle field, const FormFieldPropsPatch& patch) {

@@ -9,6 +9,7 @@
 #include "base/word_list.h"
 #include "path_cut.h"
 #include "patterns_under_marks.h"
+#include "pdf/text/page_model.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
@@ -235,11 +236,8 @@ void ContentCut::Graphics::finish_path(const Operation& operation) {
     }
     if (clips) {
         Rect bounds = bounds_of(path_.front());
-        for (const Subpath& subpath : path_) {
-            const Rect more = bounds_of(subpath);
-            bounds = {std::min(bounds.left, more.left), std::min(bounds.bottom, more.bottom),
-                      std::max(bounds.right, more.right), std::max(bounds.top, more.top)};
-        }
+        for (const Subpath& subpath : path_)
+            bounds = pdf::united(bounds, bounds_of(subpath));
         state_.clip = state_.clip.intersected(bounds);
     }
     clipping_ = {};

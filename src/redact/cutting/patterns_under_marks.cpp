@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf/text/page_model.h"
 #include "pdfobj/page_painting.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
@@ -71,11 +72,6 @@ std::vector<Point> mesh_points(QPDFObjectHandle shading) {
     }
 }
 
-Rect around(const Rect& a, const Rect& b) {
-    return {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
-            std::max(a.top, b.top)};
-}
-
 // A row or column of copies, counted from the one that is not moved.
 struct Copies {
     double first = 0, last = -1;
@@ -102,7 +98,7 @@ std::optional<Rect> picture_in(QPDFObjectHandle shading, const Matrix& matrix, c
             const Point p = matrix.apply(corner);
             const Rect spot{p.x, p.y, p.x, p.y};
             has_details |= overlaps(spot, marks);
-            bounds = is_first ? spot : around(bounds, spot);
+            bounds = is_first ? spot : pdf::united(bounds, spot);
             is_first = false;
         }
         return has_details ? std::optional(bounds) : std::nullopt;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <vector>
 
 #include "base/boxes.h"
 #include "content_traces.h"

@@ -72,11 +72,7 @@ bool is_same_place(const QPDFXRefEntry& a, const QPDFXRefEntry& b) {
 }
 
 pdfobj::ObjectSet used_objects(const pdfobj::Document& document) {
-    pdfobj::ObjectSet used;
-    for (const QPDFObjectHandle& object :
-         pdfobj::reachable_objects(document, deleted_pages(document)))
-        used.insert(pdfobj::id_of(object));
-    return used;
+    return pdfobj::ids_of(pdfobj::reachable_objects(document, deleted_pages(document)));
 }
 
 // The document as it is, which the earlier versions are compared with.
@@ -127,9 +123,7 @@ class PresentVersion {
 }  // namespace
 
 pdfobj::ObjectSet deleted_pages(const pdfobj::Document& document) {
-    pdfobj::ObjectSet kept;
-    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
-        kept.insert(pdfobj::id_of(page));
+    pdfobj::ObjectSet kept = pdfobj::ids_of(pdfobj::read_pages(document));
     for (const char* list : {"/Pages", "/Templates"})  // that scripts add to the document
         for (const pdfobj::NamedObject& page : pdfobj::read_names(document, list))
             kept.insert(pdfobj::id_of(page.object));

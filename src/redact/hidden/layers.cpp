@@ -141,10 +141,6 @@ std::string without_hidden_layers(const std::string& content, const LayerHolder&
     return remaining_content(named, content, painting, scan.cuts, fonts);
 }
 
-QPDFObjectHandle dictionary_of(QPDFObjectHandle object) {
-    return object.isStream() ? object.getDict() : object;
-}
-
 std::string names_of(const std::vector<QPDFObjectHandle>& layers) {
     std::vector<std::string> names;
     for (const QPDFObjectHandle& layer : layers)
@@ -221,19 +217,15 @@ void forget_layers(QPDFObjectHandle part, const ObjectSet& layers) {
 
 // The document's own list of layers, with all that it is made of.
 void forget_in_configuration(const pdfobj::Document& document, const ObjectSet& layers) {
-    std::vector<QPDFObjectHandle> open{document.catalog().getKey("/OCProperties")};
     ObjectSet entered;
-    while (!open.empty()) {
-        QPDFObjectHandle object = open.back();
-        open.pop_back();
-        const bool leads_away = object.isDictionaryOfType("/Page") ||
-                                object.isDictionaryOfType("/Pages") ||
-                                object.isDictionaryOfType("/Catalog");
-        if (leads_away || (object.isIndirect() && !entered.insert(id_of(object)).second)) continue;
-        forget_layers(object, layers);
-        for (const QPDFObjectHandle& value : pdfobj::values_of(object))
-            open.push_back(value);
-    }
+    pdfobj::enter_objects({document.catalog().getKey("/OCProperties")}, entered,
+                          [&](QPDFObjectHandle object) {
+                              const bool leads_away = object.isDictionaryOfType("/Page") ||
+                                                      object.isDictionaryOfType("/Pages") ||
+                                                      object.isDictionaryOfType("/Catalog");
+                              if (!leads_away) forget_layers(object, layers);
+                              return !leads_away;
+                          });
     QPDFObjectHandle left = entry_of(document.catalog().getKey("/OCProperties"), "/OCGs");
     if (!left.isArray() || left.getArrayNItems() == 0)
         document.catalog().removeKey("/OCProperties");
@@ -255,9 +247,9 @@ void require_forgotten(const pdfobj::Document& document, const ObjectSet& layers
     for (const QPDFObjectHandle& object : objects) {
         pdfobj::for_each_part(object, [&](const QPDFObjectHandle& part) {
             if (!names_any(part, layers)) return;
-            const bool is_condition = dictionary_of(object).isDictionaryOfType("/OCMD");
-            const bool is_optional =
-                !entry_of(dictionary_of(object), "/OC").isNull() || !entry_of(part, "/OC").isNull();
+            const bool is_condition = pdfobj::entries_of(object).isDictionaryOfType("/OCMD");
+            const bool is_optional = !entry_of(pdfobj::entries_of(object), "/OC").isNull() ||
+                                     !entry_of(part, "/OC").isNull();
             refuse_layers(names + " is named by " +
                           (is_condition  ? "a layer visibility expression, whose policy OrvanPDF "
                                            "does not read"
@@ -301,9 +293,7 @@ void remove_hidden_layers(const pdfobj::Document& document, RemovedContent& remo
                           pdfobj::FontTable& fonts) {
     const std::vector<QPDFObjectHandle> layers = hidden_layers(document);
     if (layers.empty()) return;
-    ObjectSet hidden;
-    for (const QPDFObjectHandle& layer : layers)
-        hidden.insert(id_of(layer));
+    const ObjectSet hidden = pdfobj::ids_of(layers);
     const std::string names = names_of(layers);
     check_configurations(document, hidden);
     const std::vector<LayerHolder> holders = layer_holders(document);
@@ -315,7 +305,7 @@ void remove_hidden_layers(const pdfobj::Document& document, RemovedContent& remo
         if (shown != content) removed.replace_content(holder.object, shown, numbers);
     }
     for (const LayerHolder& holder : holders) {
-        QPDFObjectHandle own = dictionary_of(holder.object).getKey("/Resources");
+        QPDFObjectHandle own = pdfobj::entries_of(holder.object).getKey("/Resources");
         for (const QPDFObjectHandle& resources : {holder.resources, own})
             forget_layers(entry_of(resources, "/Properties"), hidden);
     }

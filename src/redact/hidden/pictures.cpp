@@ -4,6 +4,7 @@
 
 #include "base/images/photo_marks.h"
 #include "pdf/image_blanking.h"
+#include "pdf/text/page_model.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/pictures/picture.h"
 #include "pdfobj/reachable_objects.h"
@@ -31,9 +32,7 @@ void for_each_photo(const pdfobj::Document& document, const Visit& visit) {
 std::vector<CroppedPicture> pictures_shown_in_part(const pdfobj::Document& document) {
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
     ShownObjects objects = shown_objects(pages, [](auto&&) { return Rect{-1e6, -1e6, 1e6, 1e6}; });
-    pdfobj::ObjectSet drawing;
-    for (const QPDFObjectHandle& page : pages)
-        drawing.insert(id_of(page));
+    pdfobj::ObjectSet drawing = pdfobj::ids_of(pages);
     for (const auto& [id, object] : objects)
         drawing.insert(id);
     // What anything else draws may be seen as a whole.
@@ -49,10 +48,7 @@ std::vector<CroppedPicture> pictures_shown_in_part(const pdfobj::Document& docum
     for (const auto& [id, object] : objects) {
         Rect shown;
         for (const Rect& part : object.parts)
-            shown = shown.empty()
-                        ? part
-                        : Rect{std::min(shown.left, part.left), std::min(shown.bottom, part.bottom),
-                               std::max(shown.right, part.right), std::max(shown.top, part.top)};
+            shown = shown.empty() ? part : pdf::united(shown, part);
         if (is_image(object.object) && shown.area() < most_shown)
             found.push_back({object.object, shown, *object.pages.begin()});
     }

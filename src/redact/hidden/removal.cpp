@@ -48,9 +48,7 @@ std::string add_to_resources(QPDFObjectHandle page, QPDFObjectHandle form) {
 // and scripts. What can't be drawn goes without a trace.
 void flatten_form(const pdfobj::Document& document) {
     pdfobj::state_parents(document);
-    pdfobj::ObjectSet unseen;
-    for (const QPDFObjectHandle& layer : hidden_layers(document))
-        unseen.insert(pdfobj::id_of(layer));
+    const pdfobj::ObjectSet unseen = pdfobj::ids_of(hidden_layers(document));
     pdfobj::PageStamps stamps(document);
     pdfobj::ObjectSet removed;
     for (QPDFObjectHandle& page : pdfobj::read_pages(document)) {

@@ -16,6 +16,7 @@
 #include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/page_frame.h"
+#include "pdfobj/structure/redaction_marks.h"
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
 #include "redact/cutting/content_cut.h"
@@ -30,10 +31,6 @@ using pdfobj::id_of;
 using pdfobj::ObjectSet;
 
 constexpr double touching = 0.5;  // points
-
-bool is_redaction(QPDFObjectHandle annotation) {
-    return entry_of(annotation, "/Subtype").isNameAndEquals("/Redact");
-}
 
 [[noreturn]] void refuse_unreadable() {
     throw AppError(
@@ -138,7 +135,7 @@ Lies place_of(QPDFObjectHandle annotation, const MarkedPage& page) {
 std::vector<QPDFObjectHandle> annotations_that_lie(Lies place, const MarkedPage& page) {
     std::vector<QPDFObjectHandle> found;
     for (pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page.page)) {
-        if (annotation.object.isNull() || is_redaction(annotation.object)) continue;
+        if (annotation.object.isNull() || pdfobj::is_redaction(annotation.object)) continue;
         if (is_popup(annotation.object)) {
             // The window of a comment stays or goes with it, wherever it was dragged to. Without a
             // comment nothing shows it, and nobody knows what it says.
@@ -236,7 +233,7 @@ bool can_be_cut(QPDFObjectHandle annotation, const MarkedPage& page) {
 void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {
     ObjectSet marks;
     for (const pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page)) {
-        if (is_redaction(annotation.object)) marks.insert(id_of(annotation.object));
+        if (pdfobj::is_redaction(annotation.object)) marks.insert(id_of(annotation.object));
     }
     if (marks.empty()) return;
     pdfobj::remove_annots_from_page(page, marks);

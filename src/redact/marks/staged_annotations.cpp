@@ -78,7 +78,7 @@ void forget_words(QPDFObjectHandle comment, const Words& words) {
     const std::string said = pdfobj::pdf_object_text(comment.getKey("/Contents")).value_or("");
     const std::optional<std::string> left = blackened(said, words);
     if (!left) return;
-    comment.replaceKey("/Contents", QPDFObjectHandle::newString(pdfobj::encode_text(*left)));
+    comment.replaceKey("/Contents", pdfobj::text_object(*left));
     comment.removeKey("/RC");  // the same with its looks
 }
 

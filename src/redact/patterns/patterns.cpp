@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cctype>
 
-#include "digit_runs.h"
 #include "number_names.h"
 #include "numbers.h"
 #include "pattern_checks.h"

@@ -1,7 +1,6 @@
 #include "phone_forms.h"
 
 #include <algorithm>
-#include <functional>
 #include <string>
 #include <vector>
 

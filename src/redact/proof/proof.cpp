@@ -216,13 +216,11 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
 
 void require_same_letters(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
                           const std::vector<std::size_t>& pages) {
-    const auto verdicts = pdf::read_apart(pages.size(), removal_failure, [&](std::size_t i) {
-        const bool is_same =
-            reads_the_same(before.load_seen_page(pages[i]), after.load_seen_page(pages[i]));
-        return Bytes(is_same ? 0 : 1);
-    });
-    if (std::ranges::any_of(verdicts, [](const Bytes& verdict) { return !verdict.empty(); }))
-        throw AppError(letters_changed);
+    const std::vector<bool> verdicts =
+        pdf::read_apart(pages.size(), removal_failure, [&](std::size_t i) {
+            return reads_the_same(before.load_seen_page(pages[i]), after.load_seen_page(pages[i]));
+        });
+    if (!std::ranges::all_of(verdicts, std::identity())) throw AppError(letters_changed);
 }
 
 void require_gone(const pdfobj::Document& before, const pdfobj::Document& document,

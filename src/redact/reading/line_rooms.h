@@ -2,7 +2,6 @@
 
 #include <map>
 #include <set>
-#include <vector>
 
 #include "pdf/engine.h"
 #include "pdf/text/page_text_layout.h"

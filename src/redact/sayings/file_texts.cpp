@@ -234,7 +234,7 @@ class Holder {
             is_record(text)
                 ? changed_record(text, [&](const std::string& part) { return visit_(place, part); })
                 : visit_(place, text);
-        if (other) replace(QPDFObjectHandle::newString(pdfobj::encode_text(*other)));
+        if (other) replace(pdfobj::text_object(*other));
     }
 
     template <typename Replace>
@@ -242,7 +242,7 @@ class Holder {
         const auto change = [&](const std::string& text) { return visit_(TextPlace::Said, text); };
         if (script.isString()) {
             const auto other = changed_script(pdfobj::decode_text(script.getStringValue()), change);
-            if (other) replace(QPDFObjectHandle::newString(pdfobj::encode_text(*other)));
+            if (other) replace(pdfobj::text_object(*other));
         } else if (script.isStream()) {
             Bytes data;
             pdfobj::append_decoded_data(data, script);
@@ -321,7 +321,7 @@ void visit_texts(const pdfobj::Document& document, const VisitText& visit) {
             visit_metadata(object, change);
             if (private_ones.contains(pdfobj::id_of(object))) visit_private(object, change);
         }
-        std::vector<Open> open{{object.isStream() ? object.getDict() : object}};
+        std::vector<Open> open{{pdfobj::entries_of(object)}};
         while (!open.empty()) {
             const Open next = open.back();
             open.pop_back();

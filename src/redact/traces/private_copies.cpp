@@ -31,25 +31,20 @@ bool is_private(QPDFObjectHandle holder, const std::string& key, QPDFObjectHandl
 pdfobj::ObjectSet private_streams(const std::vector<QPDFObjectHandle>& objects) {
     std::vector<QPDFObjectHandle> open;
     for (QPDFObjectHandle object : objects) {
-        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+        QPDFObjectHandle entries = pdfobj::entries_of(object);
         if (!entries.isDictionary()) continue;
         for (const auto& [key, value] : entries.getDictAsMap())
             if (is_private(entries, key, value)) open.push_back(value);
     }
     pdfobj::ObjectSet streams, seen;
-    while (!open.empty()) {
-        QPDFObjectHandle object = open.back();
-        open.pop_back();
-        if (object.isIndirect() && !seen.insert(pdfobj::id_of(object)).second) continue;
-        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+    pdfobj::enter_objects(open, seen, [&](QPDFObjectHandle object) {
+        QPDFObjectHandle entries = pdfobj::entries_of(object);
         // Others are parts of the document, or say what they are.
-        if (entries.isDictionary() && (entries.hasKey("/Type") || entries.hasKey("/Subtype"))) {
-            continue;
-        }
+        if (entries.isDictionary() && (entries.hasKey("/Type") || entries.hasKey("/Subtype")))
+            return false;
         if (object.isStream()) streams.insert(pdfobj::id_of(object));
-        for (const QPDFObjectHandle& value : pdfobj::values_of(object))
-            open.push_back(value);
-    }
+        return true;
+    });
     return streams;
 }
 
@@ -62,7 +57,7 @@ void remove_private_copies(const pdfobj::Document& document) {
     remove_unknown_entries(document.trailer());
     const std::vector<QPDFObjectHandle> objects = pdfobj::reachable_objects(document);
     for (QPDFObjectHandle object : objects) {
-        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+        QPDFObjectHandle entries = pdfobj::entries_of(object);
         if (entries.isDictionary()) entries.removeKey("/PieceInfo");
     }
     const pdfobj::ObjectSet private_ones = private_streams(objects);
