@@ -73,27 +73,31 @@ QPDFObjectHandle selected_option_indexes(const std::vector<std::string>& selecte
 
 std::vector<std::uint32_t> read_selected_options(
     QPDFObjectHandle widget, const std::optional<std::vector<FormFieldOption>>& options) {
-    std::vector<std::uint32_t> selected;
-    QPDFObjectHandle indexes = pdfobj::inherited_field_attribute(widget, "/I");
-    if (indexes.isArray()) {
-        for (const QPDFObjectHandle& item : indexes.aitems()) {
-            const std::optional<double> index = pdfobj::number_of(item);
-            if (index) selected.push_back(to_index(*index));
-        }
-        return selected;
+    std::vector<std::uint32_t> indexes;
+    QPDFObjectHandle chosen = pdfobj::inherited_field_attribute(widget, "/I");
+    for (const QPDFObjectHandle& item :
+         chosen.isArray() ? chosen.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
+        const std::optional<double> index = pdfobj::number_of(item);
+        if (index) indexes.push_back(to_index(*index));
     }
-    if (!options) return selected;
+    if (!options) return indexes;
     QPDFObjectHandle value = pdfobj::inherited_field_attribute(widget, "/V");
     std::vector<std::string> texts;
     for (const QPDFObjectHandle& item :
          value.isArray() ? value.getArrayAsVector() : std::vector{value}) {
         if (const auto text = pdfobj::pdf_object_text(item)) texts.push_back(*text);
     }
-    for (std::size_t i = 0; i < options->size(); ++i) {
-        const bool is_chosen = std::ranges::find(texts, (*options)[i].export_value) != texts.end();
-        if (is_chosen) selected.push_back(static_cast<std::uint32_t>(i));
+    const auto is_chosen = [&](std::uint32_t i) {
+        return i < options->size() &&
+               std::ranges::find(texts, (*options)[i].export_value) != texts.end();
+    };
+    // The indexes tell equal options apart. Some programs change the value and forget them.
+    if (indexes.size() == texts.size() && std::ranges::all_of(indexes, is_chosen)) return indexes;
+    std::vector<std::uint32_t> selected;
+    for (std::uint32_t i = 0; i < options->size(); ++i) {
+        if (is_chosen(i)) selected.push_back(i);
     }
-    return selected;
+    return selected.empty() ? indexes : selected;
 }
 
 }  // namespace orvan::forms
