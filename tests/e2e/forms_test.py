@@ -306,22 +306,63 @@ class Forms(WindowCase):
         return next((word for *sides, word in places
                      if float(sides[0]) < x < float(sides[2]) and float(sides[1]) < y < float(sides[3])), None)
 
+    def open_lists(self, *lists):
+        """Each has a height, more entries, and what another program has drawn."""
+        objects = ["<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"]
+        fields = ""
+        for name, y, height, more, look in lists:
+            objects += [field(name, "Ch", (50, y), f"{more}/AP<</N {len(objects) + 5} 0 R>>", height),
+                        f"<</Type/XObject/Subtype/Form/BBox[0 0 200 {height}]/Resources<</Font<</Helv 4 0 R>>>>"
+                        f"/Length {len(look)}>>stream\n{look}\nendstream"]
+            fields += f"{len(objects) + 2} 0 R "
+        self.file.write_bytes(pdf_of([
+            f"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[{fields}]/DR<</Font<</Helv 4 0 R>>>>>>>>",
+            "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 400]>>",
+            f"<</Type/Page/Parent 2 0 R/Annots[{fields}]>>", *objects]))
+        page = self.open(self.file)
+        page.wait(f'[data-field="{lists[-1][0]}"]')
+        return page
+
+    def test_a_list_in_use_shows_what_it_takes(self):
+        page = self.open_lists(
+            # One row, higher than the room inside the border.
+            ("country", 300, 14, "/Opt[( )(Albania)(Senegal)(Serbia)(Spain)]/V( )",
+             "BT /Helv 12 Tf 2 1.3 Td ( ) Tj ET"),
+            # Its maker leaves it to the viewer.
+            ("dish", 200, 60, "/Opt[(Soup)(Salad)(Cake)]/V()", "1 g 0 0 200 60 re f"))
+
+        def wait_for_seen(option, y):
+            x, y = self.place_on(1, 60, y)
+            wait_for(option, lambda: page.run(
+                """const seen = document.elementFromPoint(arguments[0], arguments[1]);
+                   return seen.ariaSelected === 'true' && seen.textContent""", x, y) == option)
+        self.desktop.click(*self.place_on(1, 60, 93))
+        self.wait_for_field("country")
+        self.desktop.type("se")
+        wait_for_seen("Senegal", 93)
+        for key, option in (("Down", "Serbia"), ("End", "Spain"), ("Up", "Serbia"), ("Home", " "), ("Down", "Albania")):
+            self.desktop.press(key)
+            wait_for_seen(option, 93)
+        self.desktop.click(*self.place_on(1, 60, 163))
+        self.wait_for_field("dish")
+        wait_for_seen("Salad", 163)
+        page.wait_gone(".covers")
+        width = page.run(
+            """const letters = document.createRange();
+               letters.selectNodeContents(document.querySelector('[data-field=dish] [aria-selected=true]'));
+               return letters.getBoundingClientRect().width""")
+        self.assertLess(width, self.place_on(1, 40, 0)[0] - self.place_on(1, 0, 0)[0])
+        self.desktop.press("Tab", "ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(values_in(self.file), {"country": "Albania", "dish": "Salad"})
+        self.assertEqual([self.option_at(60, 93), self.option_at(60, 163)], ["Albania", "Salad"])
+
     def test_a_click_into_a_list_picks_what_is_seen_there(self):
         names = [f"Option{number}" for number in range(1, 13)]
         options = "".join(f"({name})" for name in names)
         # Another program has spaced and scrolled it in its own way.
         rows = "".join(f"1 0 0 1 2 {48 - 20 * row} Tm ({name}) Tj " for row, name in enumerate(names[5:8]))
-        look = f"q BT /Helv 12 Tf {rows}ET Q"
-        self.file.write_bytes(pdf_of([
-            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DR<</Font<</Helv 6 0 R>>>>>>>>",
-            "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 400]>>",
-            "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
-            field("list", "Ch", (50, 200), f"/Opt[{options}]/V(Option7)/AP<</N 5 0 R>>", 63),
-            f"<</Type/XObject/Subtype/Form/BBox[0 0 200 63]/Resources<</Font<</Helv 6 0 R>>>>"
-            f"/Length {len(look)}>>stream\n{look}\nendstream",
-            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"]))
-        page = self.open(self.file)
-        page.wait('[data-field="list"]')
+        page = self.open_lists(("list", 200, 63, f"/Opt[{options}]/V(Option7)", f"q BT /Helv 12 Tf {rows}ET Q"))
 
         def save():
             self.desktop.press("ctrl+s")

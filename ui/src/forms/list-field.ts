@@ -80,7 +80,8 @@ export class ListControl {
     this.#ground.setAttribute('aria-activedescendant', list.activeId);
     // The last rows begin at the top, too: the picture cuts none there.
     const room = element.clientHeight / this.#rowHeight;
-    element.style.paddingBottom = `${(room - Math.floor(room + 0.1)) * this.#rowHeight}px`;
+    const whole = Math.max(Math.floor(room + 0.1), 1);
+    element.style.paddingBottom = `${Math.max(room - whole, 0) * this.#rowHeight}px`;
     element.scrollTop = Math.round(begin * this.#rowHeight);
     element.addEventListener('scroll', () => this.#showOptions());
     this.#showOptions();
@@ -103,7 +104,8 @@ export class ListControl {
   #changed(isPressed: boolean) {
     const { filling, key } = this.box;
     const { element, chosen } = this.#list!;
-    const first = Math.ceil(element.scrollTop / this.#rowHeight - 0.1);
+    // The web view scrolls by whole pixels, which are much of a row in a small page.
+    const first = Math.ceil((element.scrollTop - 1) / this.#rowHeight - 0.1);
     element.scrollTop = Math.round(first * this.#rowHeight);
     filling.type(key, { kind: 'selection', indices: chosen, first });
     this.#ground.setAttribute('aria-activedescendant', this.#list!.activeId);

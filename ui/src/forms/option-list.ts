@@ -137,6 +137,9 @@ export class OptionList {
     const { offsetTop: top, offsetHeight: height } = option;
     const { scrollTop, clientHeight } = this.element;
     if (top < scrollTop) this.element.scrollTop = top;
-    else if (top + height > scrollTop + clientHeight) this.element.scrollTop = top + height - clientHeight;
+    else if (top + height > scrollTop + clientHeight) {
+      // One that is higher than the list begins at its top.
+      this.element.scrollTop = Math.min(top, top + height - clientHeight);
+    }
   }
 }
