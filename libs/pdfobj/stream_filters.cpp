@@ -61,8 +61,7 @@ void remove_crypt_filter(QpdfEntries& stream_entries) {
 
 void add_crypt_filter(QpdfEntries& stream_entries, const std::string& name) {
     std::vector<StreamFilter> filters = read_filters(stream_entries);
-    QPDFObjectHandle parameters = QPDFObjectHandle::newDictionary();
-    parameters.replaceKey("/Type", QPDFObjectHandle::newName("/CryptFilterDecodeParms"));
+    QPDFObjectHandle parameters = QPDFObjectHandle::parse("<</Type/CryptFilterDecodeParms>>");
     parameters.replaceKey("/Name", QPDFObjectHandle::newName("/" + name));
     filters.insert(filters.begin(), {QPDFObjectHandle::newName("/Crypt"), parameters});
     store_filters(stream_entries, filters);

@@ -20,10 +20,6 @@ namespace {
 constexpr int deepest_form = 16;
 constexpr std::size_t most_text = 1 << 28;
 
-bool is_form(QPDFObjectHandle object) {
-    return object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/Form");
-}
-
 bool is_one(QPDFObjectHandle value) {
     return value.isNull() || number_of(value) == 1;
 }
@@ -157,7 +153,8 @@ void Unfolding::find_former_names() {
         if (operation.name != "Do" || operation.operands.empty()) return true;
         QPDFObjectHandle object = resource(names, "", operation.operands.back());
         drawn.insert(id_of(object));
-        may_draw_all |= is_form(object) && !object.getDict().getKey("/Resources").isDictionary();
+        may_draw_all |=
+            object.isFormXObject() && !object.getDict().getKey("/Resources").isDictionary();
         return true;
     });
     if (may_draw_all || !names.isDictionary()) return;
@@ -184,7 +181,7 @@ const FormContent& Unfolding::read(QPDFObjectHandle form, const Drawer& drawer, 
         if (!asked) return true;
         QPDFObjectHandle object = own.find(asked->group, asked->name);
         if (name == "gs") content.blends |= !is_normal(entry_of(object, "/BM"));
-        if (name != "Do" || !is_form(object)) return true;
+        if (name != "Do" || !object.isFormXObject()) return true;
         const FormContent& inner = read(object, own, depth + 1);
         content.shows_text |= inner.shows_text;
         content.blends |= inner.blends;
@@ -232,7 +229,7 @@ void Unfolding::copy(std::string_view content, const Drawer& drawer, const Matri
         QPDFObjectHandle object =
             asked ? drawer.find(asked->group, asked->name) : QPDFObjectHandle::newNull();
         if (operation.name == "gs") open.state.apply(object);
-        const bool draws_form = operation.name == "Do" && is_form(object);
+        const bool draws_form = operation.name == "Do" && object.isFormXObject();
         if (draws_form && open_.contains(id_of(object))) return replace(operation, {}), true;
         const bool is_unfolded =
             draws_form && !open.is_in_text && can_unfold(object, drawer, open.state, depth);

@@ -9,6 +9,7 @@
 #include "comment_item.h"
 #include "free_text_edit.h"
 #include "pdf/object_edit.h"
+#include "pdf/text/page_model.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
@@ -37,10 +38,6 @@ float in_page(float place) {
 QPDFObjectHandle popup_rect(const Rect& note) {
     return pdfobj::rect_array_object(
         {note.right + 24, note.top - 90, note.right + 224, note.top + 10});
-}
-
-bool refers_to(QPDFObjectHandle reference, QPDFObjectHandle object) {
-    return reference.isIndirect() && id_of(reference) == id_of(object);
 }
 
 // Whether an annotation stands for itself, as links, form fields and the windows of notes do not.
@@ -76,12 +73,10 @@ class CommentChange {
         annotation.replaceKey("/Name", QPDFObjectHandle::newName("/Comment"));
         annotation.replaceKey("/C", color_object());
 
-        QPDFObjectHandle popup = new_object(QPDFObjectHandle::newDictionary());
-        popup.replaceKey("/Type", QPDFObjectHandle::newName("/Annot"));
-        popup.replaceKey("/Subtype", QPDFObjectHandle::newName("/Popup"));
+        QPDFObjectHandle popup =
+            new_object(QPDFObjectHandle::parse("<</Type/Annot/Subtype/Popup/Open false>>"));
         popup.replaceKey("/Rect", popup_rect(rect));
         popup.replaceKey("/Parent", annotation);
-        popup.replaceKey("/Open", QPDFObjectHandle::newBool(false));
         annotation.replaceKey("/Popup", popup);
         pdfobj::append_page_annots(page_, annotation);
         pdfobj::append_page_annots(page_, popup);
@@ -99,10 +94,8 @@ class CommentChange {
             }
         }
         Rect all = areas.front();
-        for (const Rect& area : areas) {
-            all = {std::min(all.left, area.left), std::min(all.bottom, area.bottom),
-                   std::max(all.right, area.right), std::max(all.top, area.top)};
-        }
+        for (const Rect& area : areas)
+            all = pdf::united(all, area);
         QPDFObjectHandle annotation = new_comment(highlight.text, highlight.author);
         annotation.replaceKey("/Subtype", QPDFObjectHandle::newName("/Highlight"));
         annotation.replaceKey("/Rect", pdfobj::rect_array_object(all));
@@ -228,7 +221,8 @@ class CommentChange {
     // Null when this author has given the comment no state yet.
     QPDFObjectHandle state_by(const std::string& author, QPDFObjectHandle target) {
         for (const auto& [position, annotation] : pdfobj::page_annot_refs(page_)) {
-            if (is_review_state(annotation) && refers_to(entry_of(annotation, "/IRT"), target) &&
+            if (is_review_state(annotation) &&
+                id_of(entry_of(annotation, "/IRT")) == id_of(target) &&
                 pdf_object_text(entry_of(annotation, "/T")) == author) {
                 return annotation;
             }
@@ -247,10 +241,7 @@ class CommentChange {
     }
 
     static QPDFObjectHandle color_object() {
-        QPDFObjectHandle color = QPDFObjectHandle::newArray();
-        for (const float part : yellow)
-            color.appendItem(QPDFObjectHandle::newReal(pdf_real(part)));
-        return color;
+        return pdfobj::number_array({yellow.begin(), yellow.end()});
     }
 
     const pdfobj::Document& document_;
@@ -301,12 +292,12 @@ void apply_comment_mutation(const pdfobj::Document& document, const CommentMutat
 
 std::vector<CommentThread> list_comments(pdf::EngineDocument& document) {
     const pdfobj::Document objects = pdf::read_objects(document, read_failure);
-    return list_comment_threads(objects, commented_pages(document, objects));
+    return list_threads(objects, Wanted::Comments, commented_pages(document, objects));
 }
 
 std::vector<CommentThread> list_markup(pdf::EngineDocument& document) {
     const pdfobj::Document objects = pdf::read_objects(document, read_failure);
-    return list_markup(objects, commented_pages(document, objects));
+    return list_threads(objects, Wanted::AllMarkup, commented_pages(document, objects));
 }
 
 std::vector<CommentThread> list_signed_markup(const pdf::EngineDocument& document,
@@ -315,7 +306,7 @@ std::vector<CommentThread> list_signed_markup(const pdf::EngineDocument& documen
     if (document.protection()) options.password = document.protection()->key();
     try {
         const auto objects = pdfobj::Document::open(document.file(), options);
-        return list_markup(objects, find_commented_pages(objects));
+        return list_threads(objects, Wanted::AllMarkup, find_commented_pages(objects));
     } catch (const pdfobj::PdfError&) {
         throw AppError(read_failure);
     }
@@ -330,7 +321,7 @@ std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
             commented_pages(document, before);  // from then on only changed pages count
             apply_comment_mutation(objects, mutation);
         });
-    return list_comment_threads(changed, commented_pages(document, changed));
+    return list_threads(changed, Wanted::Comments, commented_pages(document, changed));
 }
 
 }  // namespace orvan::annotate

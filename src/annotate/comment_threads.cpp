@@ -100,8 +100,6 @@ class ReviewStates {
     std::map<std::size_t, Reviewers> states_;
 };
 
-enum class Wanted { Comments, AllMarkup };
-
 std::optional<CommentKind> kind_of(QPDFObjectHandle annotation, Wanted wanted) {
     const bool is_line = entry_of(annotation, "/Subtype").isNameAndEquals("/Line");
     if (is_line && wanted == Wanted::AllMarkup) return CommentKind::Markup;
@@ -159,17 +157,6 @@ bool stands_before(const CommentThread& a, const CommentThread& b) {
     return y != 0 ? y < 0 : std::strong_order(a.root.rect.x, b.root.rect.x) < 0;
 }
 
-std::vector<CommentThread> list(const pdfobj::Document& document, Wanted wanted,
-                                const std::set<std::size_t>& pages) {
-    std::vector<CommentThread> threads;
-    if (pages.empty()) return threads;
-    const std::vector<QPDFObjectHandle> all = pdfobj::read_pages(document, *pages.rbegin() + 1);
-    for (const std::size_t page : pages)
-        add_page_threads(all.at(page), page, wanted, threads);
-    std::ranges::stable_sort(threads, stands_before);
-    return threads;
-}
-
 }  // namespace
 
 bool is_review_state(QPDFObjectHandle annotation) {
@@ -193,14 +180,15 @@ std::set<std::size_t> find_commented_pages(const pdfobj::Document& document) {
     return found;
 }
 
-std::vector<CommentThread> list_comment_threads(const pdfobj::Document& document,
-                                                const std::set<std::size_t>& pages) {
-    return list(document, Wanted::Comments, pages);
-}
-
-std::vector<CommentThread> list_markup(const pdfobj::Document& document,
-                                       const std::set<std::size_t>& pages) {
-    return list(document, Wanted::AllMarkup, pages);
+std::vector<CommentThread> list_threads(const pdfobj::Document& document, Wanted wanted,
+                                        const std::set<std::size_t>& pages) {
+    std::vector<CommentThread> threads;
+    if (pages.empty()) return threads;
+    const std::vector<QPDFObjectHandle> all = pdfobj::read_pages(document, *pages.rbegin() + 1);
+    for (const std::size_t page : pages)
+        add_page_threads(all.at(page), page, wanted, threads);
+    std::ranges::stable_sort(threads, stands_before);
+    return threads;
 }
 
 }  // namespace orvan::annotate

@@ -40,14 +40,13 @@ struct CommentThread {
 // Where they can stand: the pages with annotations other than links and form fields.
 std::set<std::size_t> find_commented_pages(const pdfobj::Document& document);
 
-// Those on the given pages. By page, then from the top of the displayed page to its bottom.
-std::vector<CommentThread> list_comment_threads(const pdfobj::Document& document,
-                                                const std::set<std::size_t>& pages);
+// All markup: also drawings and highlights without words or answers, which are no comments, but can
+// be moved and deleted like them.
+enum class Wanted { Comments, AllMarkup };
 
-// Also drawings and highlights without words or answers, which are no comments, but can be moved
-// and deleted like them.
-std::vector<CommentThread> list_markup(const pdfobj::Document& document,
-                                       const std::set<std::size_t>& pages);
+// Those on the given pages. By page, then from the top of the displayed page to its bottom.
+std::vector<CommentThread> list_threads(const pdfobj::Document& document, Wanted wanted,
+                                        const std::set<std::size_t>& pages);
 
 // What other kinds of annotations are called in the answers to the window; none for what is no
 // comment, such as links and form fields.

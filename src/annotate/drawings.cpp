@@ -55,11 +55,9 @@ struct Drawing {
 };
 
 QPDFObjectHandle new_annotation(const Drawing& drawing, const char* subtype, const Rect& rect) {
-    constexpr int printed = 4;
-    QPDFObjectHandle annotation = QPDFObjectHandle::newDictionary();
-    annotation.replaceKey("/Type", QPDFObjectHandle::newName("/Annot"));
+    // The flag: it is printed.
+    QPDFObjectHandle annotation = QPDFObjectHandle::parse("<</Type/Annot/F 4>>");
     annotation.replaceKey("/Subtype", QPDFObjectHandle::newName(subtype));
-    annotation.replaceKey("/F", QPDFObjectHandle::newInteger(printed));
     annotation.replaceKey("/CA", QPDFObjectHandle::newReal(pdf_real(drawing.opacity())));
     annotation.replaceKey("/Rect", pdfobj::rect_array_object(rect));
     return annotation;
@@ -68,10 +66,8 @@ QPDFObjectHandle new_annotation(const Drawing& drawing, const char* subtype, con
 QPDFObjectHandle new_colored_annotation(const Drawing& drawing, const char* subtype,
                                         const Rect& rect) {
     QPDFObjectHandle annotation = new_annotation(drawing, subtype, rect);
-    QPDFObjectHandle color = QPDFObjectHandle::newArray();
-    for (const float part : drawing.color())
-        color.appendItem(QPDFObjectHandle::newReal(pdf_real(part)));
-    annotation.replaceKey("/C", color);
+    const DrawnColor color = drawing.color();
+    annotation.replaceKey("/C", pdfobj::number_array({color.begin(), color.end()}));
     return annotation;
 }
 
@@ -80,10 +76,8 @@ QPDFObjectHandle new_stroked_annotation(const Drawing& drawing, const char* subt
                                         const Rect& rect, const std::string& path) {
     QPDFObjectHandle annotation = new_colored_annotation(drawing, subtype, rect);
     annotation.replaceKey("/BS", pdfobj::border_style_dict(drawing.input.stroke_width));
-    std::string content = "q /GS0 gs ";
-    for (const float part : drawing.color())
-        content += drawn_number(part);
-    content += "RG " + drawn_number(drawing.line_width()) + "w " + path + "S Q";
+    const std::string content = "q /GS0 gs " + pdfobj::drawn_color(drawing.color(), "RG") +
+                                drawn_number(drawing.line_width()) + "w " + path + "S Q";
     pdfobj::set_appearance(
         annotation,
         pdfobj::new_form_xobject(
@@ -174,9 +168,7 @@ std::vector<Rect> highlighted_lines(const Drawing& drawing, const Rect& rect) {
 
 // Others see who has commented, and when.
 void state_origin(QPDFObjectHandle annotation, const AnnotationInput& input) {
-    if (input.author) {
-        annotation.replaceKey("/T", pdfobj::text_object(*input.author));
-    }
+    if (input.author) annotation.replaceKey("/T", pdfobj::text_object(*input.author));
     if (!input.created) return;
     const auto seconds = static_cast<std::int64_t>(*input.created);
     for (const char* key : {"/CreationDate", "/M"})

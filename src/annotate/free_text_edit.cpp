@@ -34,10 +34,6 @@ float border_width(QPDFObjectHandle annotation) {
     return border.size() >= 3 ? border[2] : 1;
 }
 
-std::string color_operator(const DrawnColor& color, const char* name) {
-    return drawn_number(color[0]) + drawn_number(color[1]) + drawn_number(color[2]) + name + " ";
-}
-
 // The box itself, and the line from it to what it is about.
 std::string draw_box(QPDFObjectHandle annotation, const Rect& rect, const Rect& area,
                      const DrawnColor& line_color) {
@@ -48,12 +44,12 @@ std::string draw_box(QPDFObjectHandle annotation, const Rect& rect, const Rect& 
     };
     std::string content;
     if (const auto fill = pdfobj::color_of(numbers_in(annotation.getKey("/C")))) {
-        content += color_operator(*fill, "rg") + box(0) + "f ";
+        content += pdfobj::drawn_color(*fill, "rg") + box(0) + "f ";
     }
     const float width = border_width(annotation);
     if (width <= 0) return content;
     content +=
-        color_operator(line_color, "RG") + drawn_number(width) + "w " + box(width / 2) + "S ";
+        pdfobj::drawn_color(line_color, "RG") + drawn_number(width) + "w " + box(width / 2) + "S ";
     const std::vector<float> callout = numbers_in(annotation.getKey("/CL"));
     for (std::size_t i = 0; i + 2 <= callout.size(); i += 2) {
         content += drawn_number(callout[i] - rect.left) +

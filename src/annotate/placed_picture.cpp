@@ -36,10 +36,10 @@ PlacedPicture place_picture(const pdfobj::Document& document, ByteView file,
         matrix_operands({1, 0, 0, 1, turned.width() / 2, turned.height() / 2}) + "cm " +
         matrix_operands(turn) + "cm " +
         matrix_operands({width, 0, 0, height, -width / 2, -height / 2}) + "cm /GS0 gs /Im0 Do Q";
-    QPDFObjectHandle images = QPDFObjectHandle::newDictionary();
-    images.replaceKey("/Im0", pdfobj::new_picture_from_file(document, file, image));
     QPDFObjectHandle resources = pdfobj::opacity_ext_gstate_resources(opacity);
-    resources.replaceKey("/XObject", images);
+    resources.replaceKey("/XObject",
+                         QPDFObjectHandle::newDictionary(
+                             {{"/Im0", pdfobj::new_picture_from_file(document, file, image)}}));
     return {rect,
             pdfobj::new_form_xobject(document, resources, content, static_cast<float>(rect.width()),
                                      static_cast<float>(rect.height()))};

@@ -33,11 +33,6 @@ std::string cell_dividers(const WidgetFrame& frame, const Rect& area, std::size_
     return lines;
 }
 
-std::string filled(const Rect& rect) {
-    return drawn_number(rect.left) + drawn_number(rect.bottom) + drawn_number(rect.width()) +
-           drawn_number(rect.height()) + "re f ";
-}
-
 // Each of them once.
 std::string letters_without_font(const FieldFont& font, const std::u32string& text) {
     std::string missing;
@@ -76,10 +71,8 @@ void write_drawing(const pdfobj::Document& document, QPDFObjectHandle widget,
                    font.show(run.text, drawing.text.size);
     }
     // The marks tell viewers that change the value where to write it.
-    const Rect& area = drawing.area;
-    std::string content = drawing.frame.content + "/Tx BMC q " + drawn_number(area.left) +
-                          drawn_number(area.bottom) + drawn_number(area.width()) +
-                          drawn_number(area.height()) + "re W n " + drawing.ground;
+    std::string content = drawing.frame.content + "/Tx BMC q " +
+                          pdfobj::drawn_rectangle(drawing.area) + "W n " + drawing.ground;
     QPDFObjectHandle resources = QPDFObjectHandle::newDictionary();
     if (!letters.empty()) {
         content += "BT " + drawing.colour + QPDFObjectHandle::newName(font.name()).unparse() + " " +
@@ -216,7 +209,7 @@ FieldDrawing AppearanceWriter::draft_list(QPDFObjectHandle widget) {
     Rect line{drawing.area.left, top - rows.height, drawing.area.right, top};
     for (std::size_t i = rows.first; i < options.size() && line.top > drawing.area.bottom; ++i) {
         if (std::ranges::find(selected, i) != selected.end()) {
-            drawing.ground += "0.6 0.757 0.855 rg " + filled(line);
+            drawing.ground += "0.6 0.757 0.855 rg " + pdfobj::drawn_rectangle(line) + "f ";
         }
         const Rect room{line.left + 2, line.bottom, line.right - 2, line.top};
         TextRun run = lay_out_line(drawable_text(options[i].label), style, room).runs.front();

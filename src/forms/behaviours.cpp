@@ -20,6 +20,7 @@ constexpr auto date_pictures = std::to_array<const char*>(
      "mmmm-yy", "mmm d, yyyy", "mmmm d, yyyy", "m/d/yy h:MM tt", "m/d/yy HH:MM"});
 constexpr auto time_pictures =
     std::to_array<const char*>({"HH:MM", "h:MM tt", "HH:MM:ss", "h:MM:ss tt"});
+constexpr std::array<const char*, 0> no_pictures{};
 
 constexpr auto operations = std::to_array<std::string_view>({"SUM", "PRD", "AVG", "MIN", "MAX"});
 
@@ -46,19 +47,12 @@ Decoded decode_percent_format(const AfArguments& arguments) {
 }
 
 // A picture, or the number of a usual one.
-template <typename Format, std::size_t count>
-Decoded decode_picture(const AfArguments& arguments, const std::array<const char*, count>& usual) {
+template <typename Format, const auto& usual = no_pictures>
+Decoded decode_picture(const AfArguments& arguments) {
     if (const auto picture = arguments.text(0)) return Format{*picture};
     const auto number = arguments.small_integer(0);
-    if (!number || *number >= count) return std::nullopt;
+    if (!number || *number >= usual.size()) return std::nullopt;
     return Format{usual[*number]};
-}
-
-template <typename Format>
-Decoded decode_own_picture(const AfArguments& arguments) {
-    const auto picture = arguments.text(0);
-    if (!picture) return std::nullopt;
-    return Format{*picture};
 }
 
 Decoded decode_special_format(const AfArguments& arguments) {
@@ -95,16 +89,10 @@ struct AfFunction {
 constexpr auto functions = std::to_array<AfFunction>({
     {"AFNumber_Format", decode_number_format},
     {"AFPercent_Format", decode_percent_format},
-    {"AFDate_Format",
-     [](const AfArguments& arguments) {
-         return decode_picture<DateFormat>(arguments, date_pictures);
-     }},
-    {"AFDate_FormatEx", decode_own_picture<DateFormat>},
-    {"AFTime_Format",
-     [](const AfArguments& arguments) {
-         return decode_picture<TimeFormat>(arguments, time_pictures);
-     }},
-    {"AFTime_FormatEx", decode_own_picture<TimeFormat>},
+    {"AFDate_Format", decode_picture<DateFormat, date_pictures>},
+    {"AFDate_FormatEx", decode_picture<DateFormat>},
+    {"AFTime_Format", decode_picture<TimeFormat, time_pictures>},
+    {"AFTime_FormatEx", decode_picture<TimeFormat>},
     {"AFSpecial_Format", decode_special_format},
     {"AFRange_Validate", decode_range},
     {"AFSimple_Calculate", decode_calculation},

@@ -71,16 +71,13 @@ std::optional<std::string> caption_string(const std::string& caption) {
 QPDFObjectHandle appearance_xobject(const pdfobj::Document& document, const std::string& content,
                                     const char* font_key, QPDFObjectHandle font, float width,
                                     float height) {
-    QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary();
-    fonts.replaceKey(font_key, font);
-    QPDFObjectHandle resources = QPDFObjectHandle::newDictionary();
-    resources.replaceKey("/Font", fonts);
+    const QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary({{font_key, font}});
     QPDFObjectHandle form = document.qpdf().newStream(content);
     QPDFObjectHandle entries = form.getDict();
     entries.replaceKey("/Type", QPDFObjectHandle::newName("/XObject"));
     entries.replaceKey("/Subtype", QPDFObjectHandle::newName("/Form"));
     entries.replaceKey("/BBox", pdfobj::rect_array_object({0, 0, width, height}));
-    entries.replaceKey("/Resources", resources);
+    entries.replaceKey("/Resources", QPDFObjectHandle::newDictionary({{"/Font", fonts}}));
     return form;
 }
 
@@ -148,9 +145,7 @@ void rename_on_state(QPDFObjectHandle widget, QPDFObjectHandle field, const std:
         QPDFObjectHandle renamed = QPDFObjectHandle::newDictionary();
         renamed.replaceKey(new_name, on);
         if (states.hasKey("/Off")) renamed.replaceKey("/Off", states.getKey("/Off"));
-        QPDFObjectHandle appearance = QPDFObjectHandle::newDictionary();
-        appearance.replaceKey("/N", renamed);
-        widget.replaceKey("/AP", appearance);
+        widget.replaceKey("/AP", QPDFObjectHandle::newDictionary({{"/N", renamed}}));
     }
     rename_value(widget, "/AS", old_name, new_name);
     rename_value(field, "/V", old_name, new_name);

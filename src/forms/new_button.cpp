@@ -107,12 +107,9 @@ void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget,
             content);
     };
     const std::string on_state = "/" + pdfobj::widget_on_state(widget).value_or("Yes");
-    QPDFObjectHandle states = QPDFObjectHandle::newDictionary();
-    states.replaceKey(on_state, new_form(frame.content + mark));
-    states.replaceKey("/Off", new_form(frame.content));
-    QPDFObjectHandle appearance = QPDFObjectHandle::newDictionary();
-    appearance.replaceKey("/N", states);
-    widget.replaceKey("/AP", appearance);
+    const QPDFObjectHandle states = QPDFObjectHandle::newDictionary(
+        {{on_state, new_form(frame.content + mark)}, {"/Off", new_form(frame.content)}});
+    widget.replaceKey("/AP", QPDFObjectHandle::newDictionary({{"/N", states}}));
     const bool is_on = pdfobj::inherited_field_attribute(widget, "/V").isNameAndEquals(on_state);
     widget.replaceKey("/AS", QPDFObjectHandle::newName(is_on ? on_state : "/Off"));
 }

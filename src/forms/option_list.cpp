@@ -14,6 +14,15 @@ std::uint32_t to_index(double number) {
     return static_cast<std::uint32_t>(std::clamp(number, 0.0, most));
 }
 
+std::vector<std::string> texts_in(QPDFObjectHandle value) {
+    std::vector<std::string> texts;
+    for (const QPDFObjectHandle& item :
+         value.isArray() ? value.getArrayAsVector() : std::vector{value}) {
+        if (const auto text = pdfobj::pdf_object_text(item)) texts.push_back(*text);
+    }
+    return texts;
+}
+
 }  // namespace
 
 QPDFObjectHandle option_entries(const std::vector<FormFieldOption>& options) {
@@ -37,17 +46,10 @@ std::vector<std::string> option_exports(const std::vector<FormFieldOption>& opti
 
 std::vector<std::string> values_among_exports(QPDFObjectHandle value,
                                               const std::vector<std::string>& exports) {
-    std::vector<std::string> found;
-    const auto take = [&](QPDFObjectHandle item) {
-        const std::optional<std::string> text = pdfobj::pdf_object_text(item);
-        if (text && std::ranges::find(exports, *text) != exports.end()) found.push_back(*text);
-    };
-    if (!value.isArray()) {
-        take(value);
-        return found;
-    }
-    for (const QPDFObjectHandle& item : value.aitems())
-        take(item);
+    std::vector<std::string> found = texts_in(value);
+    std::erase_if(found, [&](const std::string& text) {
+        return std::ranges::find(exports, text) == exports.end();
+    });
     return found;
 }
 
@@ -81,12 +83,8 @@ std::vector<std::uint32_t> read_selected_options(
         if (index) indexes.push_back(to_index(*index));
     }
     if (!options) return indexes;
-    QPDFObjectHandle value = pdfobj::inherited_field_attribute(widget, "/V");
-    std::vector<std::string> texts;
-    for (const QPDFObjectHandle& item :
-         value.isArray() ? value.getArrayAsVector() : std::vector{value}) {
-        if (const auto text = pdfobj::pdf_object_text(item)) texts.push_back(*text);
-    }
+    const std::vector<std::string> texts =
+        texts_in(pdfobj::inherited_field_attribute(widget, "/V"));
     const auto is_chosen = [&](std::uint32_t i) {
         return i < options->size() &&
                std::ranges::find(texts, (*options)[i].export_value) != texts.end();

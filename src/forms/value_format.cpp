@@ -264,23 +264,17 @@ std::optional<std::string> format_violation_message(const FieldBehaviour& format
     const auto as_shown = [&](std::string_view example) {
         return format_field_value(format, example).value_or("");
     };
-    if (std::holds_alternative<NumberFormat>(format)) {
-        const std::string number = as_shown("25");
-        return "The value must be a number, such as " + number + ".";
-    }
+    if (std::holds_alternative<NumberFormat>(format))
+        return "The value must be a number, such as " + as_shown("25") + ".";
     if (const auto* percent = std::get_if<PercentFormat>(&format)) {
         const std::string number = format_grouped_number(0.25, 2, percent->separator_style);
         const std::string shown = as_shown("0.25");
         return "The value must be a number, such as " + number + " for " + shown + ".";
     }
-    if (std::holds_alternative<DateFormat>(format)) {
-        const std::string date = as_shown("2025-12-31 15:30");
-        return "The value must be a date, such as " + date + ".";
-    }
-    if (std::holds_alternative<TimeFormat>(format)) {
-        const std::string time = as_shown("15:30");
-        return "The value must be a time, such as " + time + ".";
-    }
+    if (std::holds_alternative<DateFormat>(format))
+        return "The value must be a date, such as " + as_shown("2025-12-31 15:30") + ".";
+    if (std::holds_alternative<TimeFormat>(format))
+        return "The value must be a time, such as " + as_shown("15:30") + ".";
     return std::nullopt;
 }
 

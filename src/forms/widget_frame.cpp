@@ -55,18 +55,6 @@ Border read_border(QPDFObjectHandle widget) {
     return border;
 }
 
-std::string colour_operator(const DrawnColor& colour, const char* name) {
-    std::string text;
-    for (const float part : colour)
-        text += drawn_number(part);
-    return text + name + " ";
-}
-
-std::string rectangle(const Rect& rect) {
-    return drawn_number(rect.left) + drawn_number(rect.bottom) + drawn_number(rect.width()) +
-           drawn_number(rect.height()) + "re ";
-}
-
 std::string polygon(std::initializer_list<Point> corners) {
     std::string path;
     for (const Point& corner : corners)
@@ -89,7 +77,7 @@ std::string relief(const WidgetFrame& frame, double border, bool is_raised,
                     {inner.right, inner.top},
                     {inner.left, inner.top},
                     {inner.left, inner.bottom}}) +
-           colour_operator(shade, "rg") +
+           pdfobj::drawn_color(shade, "rg") +
            polygon({{outer.right, outer.top},
                     {outer.right, outer.bottom},
                     {outer.left, outer.bottom},
@@ -110,7 +98,7 @@ std::string border_line(const WidgetFrame& frame, const Border& border, bool is_
         return content + "0 " + drawn_number(half) + "m " + drawn_number(frame.width) +
                drawn_number(half) + "l S ";
     }
-    return content + rectangle(frame.inside(half)) + "s ";
+    return content + pdfobj::drawn_rectangle(frame.inside(half)) + "s ";
 }
 
 // Programs that turn pages often turn the drawing only. Where letters have their upper side tells
@@ -175,9 +163,9 @@ WidgetFrame draw_widget_frame(QPDFObjectHandle widget, bool is_round) {
     frame.border = has_relief ? 2 * border.width : border.width;
     if (ground) {
         const double radius = std::min(frame.width, frame.height) / 2;
-        frame.content += "q " + colour_operator(*ground, "rg") +
+        frame.content += "q " + pdfobj::drawn_color(*ground, "rg") +
                          (is_round ? circle({frame.width / 2, frame.height / 2}, radius)
-                                   : rectangle(frame.inside(0))) +
+                                   : pdfobj::drawn_rectangle(frame.inside(0))) +
                          "f Q ";
     }
     if (border.width <= 0) return frame;
@@ -186,7 +174,7 @@ WidgetFrame draw_widget_frame(QPDFObjectHandle widget, bool is_round) {
         frame.content += "q " + relief(frame, border.width, is_raised, ground) + "Q ";
     }
     if (colour) {
-        frame.line_colour = colour_operator(*colour, "RG");
+        frame.line_colour = pdfobj::drawn_color(*colour, "RG");
         frame.content += "q " + frame.line_colour + border_line(frame, border, is_round) + "Q ";
     }
     return frame;

@@ -185,20 +185,6 @@ class PortalChecks {
     const trust::RevocationSources& sources_;
 };
 
-SigningIntent intent_of(const PreflightRequest& request, const PreflightFacts& facts) {
-    const auto digest = [](ByteView bytes) {
-        return morvel::compute_digest(morvel::DigestAlgorithm::Sha256, bytes);
-    };
-    return {.document_digest = digest(*facts.document),
-            .certificate_digest = digest(facts.certificate_chain.at(0)),
-            .profile = request.profile,
-            .apr_lock = request.apr_lock,
-            .rect = request.rect,
-            .visible = request.rect.has_value(),
-            .timestamp = request.timestamp,
-            .tsa_url = chosen_address(request.tsa_url)};
-}
-
 }  // namespace
 
 Preflight run_portal_preflight(const PreflightRequest& request, const PreflightFacts& facts,
@@ -231,7 +217,8 @@ Preflight run_portal_preflight(const PreflightRequest& request, const PreflightF
 
     operation.document_id = request.document_id;
     operation.certificate_id = request.certificate_id;
-    operation.intent = intent_of(request, facts);
+    operation.intent = intent_of(request, request.rect.has_value(), *facts.document,
+                                 facts.certificate_chain.at(0));
     return {report, std::move(operation)};
 }
 

@@ -28,6 +28,21 @@ struct SigningIntent {
 // The server that a person chose for time-stamps: a blank address is no choice.
 std::optional<std::string> chosen_address(const std::optional<std::string>& tsa_url);
 
+// Of a request for a preflight or a signature.
+template <typename Request>
+SigningIntent intent_of(const Request& request, bool visible, ByteView document,
+                        ByteView certificate) {
+    constexpr auto algorithm = morvel::DigestAlgorithm::Sha256;
+    return {.document_digest = morvel::compute_digest(algorithm, document),
+            .certificate_digest = morvel::compute_digest(algorithm, certificate),
+            .profile = request.profile,
+            .apr_lock = request.apr_lock,
+            .rect = request.rect,
+            .visible = visible,
+            .timestamp = request.timestamp,
+            .tsa_url = chosen_address(request.tsa_url)};
+}
+
 // What proves, at one time, that a portal signature is a qualified one. It goes into the file.
 struct PreparedEvidence {
     struct TimestampServer {

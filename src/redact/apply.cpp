@@ -88,11 +88,6 @@ void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan)
     }
 }
 
-void add_stored_marks(std::vector<Area>& areas, const Marks& marks) {
-    for (const pdfobj::RedactionMark& mark : marks)
-        areas.push_back({mark.page, mark.rect});
-}
-
 std::string black_boxes(const Boxes& marks) {
     std::string content = "q 0 g\n";
     for (const Rect& mark : marks) {
@@ -269,7 +264,7 @@ std::vector<std::string> properties_with(const Words& words, EngineDocument& doc
 }  // namespace
 
 std::vector<std::string> apply_redactions(EngineDocument& document, std::vector<Area> areas) {
-    add_stored_marks(areas, pdf::redaction_marks(document));
+    std::ranges::move(areas_of(pdf::redaction_marks(document)), std::back_inserter(areas));
     require_pages(document, areas);
     if (areas.empty()) return {};
 
@@ -285,8 +280,7 @@ std::vector<std::string> apply_redactions(EngineDocument& document, std::vector<
 }
 
 std::vector<std::size_t> find_refusing_pages(EngineDocument& document) {
-    std::vector<Area> areas;
-    add_stored_marks(areas, pdf::redaction_marks(document));
+    const std::vector<Area> areas = areas_of(pdf::redaction_marks(document));
     return Redaction(document, areas).refusing_pages();
 }
 

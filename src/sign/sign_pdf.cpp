@@ -26,20 +26,6 @@ void check_lock_mode(const SignRequest& request) {
     }
 }
 
-SigningIntent intent_of(const SignRequest& request, ByteView document, ByteView certificate) {
-    const auto digest = [](ByteView bytes) {
-        return morvel::compute_digest(morvel::DigestAlgorithm::Sha256, bytes);
-    };
-    return {.document_digest = digest(document),
-            .certificate_digest = digest(certificate),
-            .profile = request.profile,
-            .apr_lock = request.apr_lock,
-            .rect = request.rect,
-            .visible = request.visible,
-            .timestamp = request.timestamp,
-            .tsa_url = portal_signing::chosen_address(request.tsa_url)};
-}
-
 // A signature for a portal needs what its preflight has prepared; others may have one.
 std::optional<PreparedClaim> claim_preflight(portal_signing::PreparedSigningStore& store,
                                              const SignRequest& request,
@@ -74,7 +60,8 @@ SigningOutcome sign_pdf(pdf::Engine& engine, cert::CertificateStore& certificate
 
     std::optional<cert::TakenSigner> signer = certificates.take(request.certificate_id);
     check_lock_mode(request);
-    const SigningIntent intent = intent_of(request, *document, (*signer)->certificate_der());
+    const SigningIntent intent = portal_signing::intent_of(request, request.visible, *document,
+                                                           (*signer)->certificate_der());
     std::optional<PreparedClaim> claim = claim_preflight(prepared, request, intent);
     if ((*signer)->requires_pin()) {
         if (request.pin.view().empty()) {

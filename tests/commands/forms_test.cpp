@@ -88,7 +88,7 @@ TEST_F(FormCommands, AListingTellsWhatFieldsAreAndHold) {
     const std::string radio = "/Parent 12 0 R/AP<</N<</Off 3 0 R/";
     open({widget("/FT/Tx/T(a)/TU(Tip)/Ff 16781312/MaxLen 7/V(x)/Q 5/MK<</BG[0 0 0 .5]/BC[]>>", 3),
           widget("/FT/Btn/T(b)/Ff 65536/MK<</CA(Go)>>/A<</S/ResetForm>>", 1),
-          widget("/FT/Ch/T(c)/Opt[[(a)(Apple)](b)]/V[(b)]", 2),
+          widget("/FT/Ch/T(c)/Opt[[(a)(Apple)](b)]/V[(b)]/I[0]", 2),
           widget("/FT/Ch/T(d)/Ff 393216/Opt[(x) 5]/I[-1 2.7]", 2), widget("/FT/Tx/T(e)/F 2"),
           widget(radio + "A 3 0 R>>>>", 5), widget(radio + "B 3 0 R>>>>", 6),
           "<</T(r)/FT/Btn/Ff 32768/V/B/Kids[10 0 R 11 0 R]>>"},

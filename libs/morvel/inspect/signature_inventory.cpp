@@ -11,6 +11,7 @@
 #include "field_lock.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/text_string.h"
 #include "widget_placement.h"
 
@@ -86,12 +87,10 @@ class Inventory {
     void find(bool any_will_do) {
         any_will_do_ = any_will_do;
         QPDFObjectHandle form = document_.catalog().getKey("/AcroForm");
-        if (form.isDictionary()) {
-            QPDFObjectHandle fields = form.getKey("/Fields");
-            if (fields.isArray()) {
-                for (const QPDFObjectHandle& field : fields.getArrayAsVector())
-                    walk(field, {}, 0);
-            }
+        QPDFObjectHandle fields = orvan::pdfobj::entry_of(form, "/Fields");
+        if (fields.isArray()) {
+            for (const QPDFObjectHandle& field : fields.getArrayAsVector())
+                walk(field, {}, 0);
         }
         // A signature is not less there because the form does not list it.
         for (const ObjectId id : document_.listed()) {

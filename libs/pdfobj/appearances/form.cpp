@@ -15,6 +15,16 @@ std::string drawn_number(double value) {
     return text + ' ';
 }
 
+std::string drawn_color(const DrawnColor& color, const char* operation) {
+    return drawn_number(color[0]) + drawn_number(color[1]) + drawn_number(color[2]) + operation +
+           ' ';
+}
+
+std::string drawn_rectangle(const Rect& rect) {
+    return drawn_number(rect.left) + drawn_number(rect.bottom) + drawn_number(rect.width()) +
+           drawn_number(rect.height()) + "re ";
+}
+
 QPDFObjectHandle new_form_xobject(const Document& document, QPDFObjectHandle resources,
                                   const std::string& content, float width, float height) {
     const Bytes packed = deflate(as_bytes(content));
@@ -31,23 +41,18 @@ QPDFObjectHandle new_form_xobject(const Document& document, QPDFObjectHandle res
 
 QPDFObjectHandle opacity_ext_gstate_resources(float opacity, const char* blend_mode) {
     const std::string value = pdf_real(opacity);
-    QPDFObjectHandle state = QPDFObjectHandle::newDictionary();
-    state.replaceKey("/Type", QPDFObjectHandle::newName("/ExtGState"));
+    QPDFObjectHandle state = QPDFObjectHandle::parse("<</Type/ExtGState>>");
     state.replaceKey("/CA", QPDFObjectHandle::newReal(value));
     state.replaceKey("/ca", QPDFObjectHandle::newReal(value));
     if (blend_mode) {
         state.replaceKey("/BM", QPDFObjectHandle::newName("/" + std::string(blend_mode)));
     }
-    QPDFObjectHandle states = QPDFObjectHandle::newDictionary();
-    states.replaceKey("/GS0", state);
-    QPDFObjectHandle resources = QPDFObjectHandle::newDictionary();
-    resources.replaceKey("/ExtGState", states);
-    return resources;
+    const QPDFObjectHandle states = QPDFObjectHandle::newDictionary({{"/GS0", state}});
+    return QPDFObjectHandle::newDictionary({{"/ExtGState", states}});
 }
 
 QPDFObjectHandle border_style_dict(float width) {
-    QPDFObjectHandle style = QPDFObjectHandle::newDictionary();
-    style.replaceKey("/Type", QPDFObjectHandle::newName("/Border"));
+    QPDFObjectHandle style = QPDFObjectHandle::parse("<</Type/Border>>");
     const float drawn = std::isfinite(width) ? std::max(width, 0.0f) : 0.0f;
     style.replaceKey("/W", QPDFObjectHandle::newReal(pdf_real(drawn)));
     return style;
@@ -56,10 +61,7 @@ QPDFObjectHandle border_style_dict(float width) {
 QPDFObjectHandle new_highlight_form(const Document& document, const Rect& rect,
                                     const std::vector<Rect>& areas, const DrawnColor& color,
                                     float opacity) {
-    std::string content = "/GS0 gs ";
-    for (const float part : color)
-        content += drawn_number(part);
-    content += "rg ";
+    std::string content = "/GS0 gs " + drawn_color(color, "rg");
     for (const Rect& area : areas) {
         content += drawn_number(area.left - rect.left) + drawn_number(area.bottom - rect.bottom) +
                    drawn_number(area.width()) + drawn_number(area.height()) + "re ";
@@ -71,9 +73,7 @@ QPDFObjectHandle new_highlight_form(const Document& document, const Rect& rect,
 }
 
 void set_appearance(QPDFObjectHandle annotation, QPDFObjectHandle form) {
-    QPDFObjectHandle appearance = QPDFObjectHandle::newDictionary();
-    appearance.replaceKey("/N", form);
-    annotation.replaceKey("/AP", appearance);
+    annotation.replaceKey("/AP", QPDFObjectHandle::newDictionary({{"/N", form}}));
     annotation.removeKey("/AS");  // chose among several appearances
 }
 

@@ -16,6 +16,8 @@ using DrawnColor = std::array<float, 3>;  // red, green and blue, 0 to 1
 
 // "0.500 ", as numbers stand in the content of appearances. Nothing for what is not finite.
 std::string drawn_number(double value);
+std::string drawn_color(const DrawnColor& color, const char* operation);  // "1 0 0 rg "
+std::string drawn_rectangle(const Rect& rect);                            // "0 0 9 5 re "
 
 // The form's box begins at 0 0.
 QPDFObjectHandle new_form_xobject(const Document& document, QPDFObjectHandle resources,

@@ -158,18 +158,16 @@ QPDFObjectHandle new_free_text_form(const Document& document, const std::vector<
 
     std::string content = "q /GS0 gs " + background + "1 0 0 1 " + drawn_number(frame.area.left) +
                           drawn_number(frame.area.bottom) + "cm " + upright_operation(upright) +
-                          "BT /F1 " + drawn_number(style.size) + "Tf ";
-    for (const float part : style.color)
-        content += drawn_number(part);
-    content += "rg " + drawn_number(box.padding) + drawn_number(first_baseline) + "Td ";
+                          "BT /F1 " + drawn_number(style.size) + "Tf " +
+                          drawn_color(style.color, "rg") + drawn_number(box.padding) +
+                          drawn_number(first_baseline) + "Td ";
     for (std::size_t i = 0; i < lines.size(); ++i) {
         if (i > 0) content += "0 " + drawn_number(-box.line_height) + "Td ";
         content += font.show(lines[i]) + " Tj ";
     }
-    QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary();
-    fonts.replaceKey("/F1", add_font(document, font.cut()));
     QPDFObjectHandle resources = opacity_ext_gstate_resources(style.opacity);
-    resources.replaceKey("/Font", fonts);
+    resources.replaceKey(
+        "/Font", QPDFObjectHandle::newDictionary({{"/F1", add_font(document, font.cut())}}));
     return new_form_xobject(document, resources, content + "ET Q", frame.width, frame.height);
 }
 

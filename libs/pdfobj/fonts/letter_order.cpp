@@ -529,10 +529,9 @@ class Letters {
             return;
         }
         if (names.empty()) return;
-        QPDFObjectHandle encoding = QPDFObjectHandle::newDictionary();
+        QPDFObjectHandle encoding = QPDFObjectHandle::parse("<</Type/Encoding>>");
         QPDFObjectHandle old = font.getKey("/Encoding");
         QPDFObjectHandle base = old.isDictionary() ? old.getKey("/BaseEncoding") : old;
-        encoding.replaceKey("/Type", QPDFObjectHandle::newName("/Encoding"));
         if (base.isName()) encoding.replaceKey("/BaseEncoding", base);
         encoding.replaceKey("/Differences", list_glyph_names(names));
         font.replaceKey("/Encoding", encoding);

@@ -53,11 +53,10 @@ Bytes predicted_rows(const Image& samples) {
 
 QPDFObjectHandle predictor_for(const Image& samples) {
     constexpr int any_png_predictor = 15;
-    QPDFObjectHandle parameters = QPDFObjectHandle::newDictionary();
-    parameters.replaceKey("/Predictor", QPDFObjectHandle::newInteger(any_png_predictor));
-    parameters.replaceKey("/Colors", QPDFObjectHandle::newInteger(samples.channels));
-    parameters.replaceKey("/Columns", QPDFObjectHandle::newInteger(samples.width));
-    return parameters;
+    return QPDFObjectHandle::newDictionary(
+        {{"/Predictor", QPDFObjectHandle::newInteger(any_png_predictor)},
+         {"/Colors", QPDFObjectHandle::newInteger(samples.channels)},
+         {"/Columns", QPDFObjectHandle::newInteger(samples.width)}});
 }
 
 }  // namespace

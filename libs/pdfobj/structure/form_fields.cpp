@@ -7,6 +7,7 @@
 #include "dictionary_parts.h"
 #include "field_scripts.h"
 #include "field_tree.h"
+#include "page_annotations.h"
 #include "widgets.h"
 
 namespace orvan::pdfobj {
@@ -18,13 +19,13 @@ namespace {
 class Pruning {
   public:
     Pruning(QPDFObjectHandle fields, ObjectSet& removed)
-        : fields_(fields), removed_(removed), nodes_(read_field_tree(fields)) {}
+        : removed_(removed), nodes_(read_field_tree(fields)) {}
 
-    void run() {
+    void run(QPDFObjectHandle form, const char* key) {
         find_emptied();
-        remove_refs(fields_);
+        remove_refs_from_array_entry(form, key, removed_);
         for (const FieldNode& node : nodes_)
-            remove_refs(entry_of(node.object, "/Kids"));
+            remove_refs_from_array_entry(node.object, "/Kids", removed_);
     }
 
   private:
@@ -52,16 +53,6 @@ class Pruning {
         }
     }
 
-    void remove_refs(QPDFObjectHandle list) {
-        if (!list.isArray()) return;
-        std::vector<QPDFObjectHandle> kept;
-        for (const QPDFObjectHandle& item : list.aitems()) {
-            if (!removed_.contains(id_of(item))) kept.push_back(item);
-        }
-        if (static_cast<int>(kept.size()) < list.getArrayNItems()) list.setArrayFromVector(kept);
-    }
-
-    QPDFObjectHandle fields_;
     ObjectSet& removed_;
     std::vector<FieldNode> nodes_;
 };
@@ -93,7 +84,7 @@ ObjectSet remove_widgets(const Document& document, const ObjectSet& widgets) {
     ObjectSet removed = widgets;
     removed.erase(ObjectId{});  // stands for all that are written into the page itself
     for (const char* key : {"/Fields", "/CO"})
-        Pruning(form.getKey(key), removed).run();
+        Pruning(form.getKey(key), removed).run(form, key);
     return removed;
 }
 

@@ -57,9 +57,7 @@ QPDFObjectHandle new_name_tree(std::vector<NamedObject> objects) {
         pairs.appendItem(object);
     }
     // One node is enough: the root of a tree needs no limits.
-    QPDFObjectHandle tree = QPDFObjectHandle::newDictionary();
-    tree.replaceKey("/Names", pairs);
-    return tree;
+    return QPDFObjectHandle::newDictionary({{"/Names", pairs}});
 }
 
 std::vector<NamedObject> read_names(const Document& document, const std::string& key) {

@@ -146,13 +146,10 @@ void find_former_objects(std::vector<Entry>& entries, const std::vector<Entry>& 
 }
 
 QPDFObjectHandle new_entry(QPDFObjectHandle page, QPDF& qpdf) {
-    QPDFObjectHandle action = QPDFObjectHandle::newDictionary();
-    action.replaceKey("/S", QPDFObjectHandle::newName("/GoTo"));
+    QPDFObjectHandle action = QPDFObjectHandle::parse("<</S/GoTo>>");
     action.replaceKey("/D", QPDFObjectHandle::newArray({page, QPDFObjectHandle::newName("/Fit")}));
-    QPDFObjectHandle entry = QPDFObjectHandle::newDictionary();
+    QPDFObjectHandle entry = QPDFObjectHandle::parse("<</F 0/C[0 0 0]>>");
     entry.replaceKey("/A", qpdf.makeIndirectObject(action));
-    entry.replaceKey("/F", QPDFObjectHandle::newInteger(0));
-    entry.replaceKey("/C", QPDFObjectHandle::parse("[0 0 0]"));
     return entry;
 }
 

@@ -28,20 +28,14 @@ void make_objects_of_annotations(const Document& document, QPDFObjectHandle page
 
 QPDFObjectHandle new_markup_annotation_dict(const std::string& contents,
                                             const std::string& author) {
-    constexpr int print_as_it_is = 4 | 8 | 16;  // the size and way up do not follow the page's
-    QPDFObjectHandle annotation = QPDFObjectHandle::newDictionary();
-    const auto set_text = [&](const char* key, const std::string& text) {
-        annotation.replaceKey(key, text_object(text));
-    };
-    annotation.replaceKey("/Type", QPDFObjectHandle::newName("/Annot"));
-    annotation.replaceKey("/Subtype", QPDFObjectHandle::newName("/Text"));
-    annotation.replaceKey("/F", QPDFObjectHandle::newInteger(print_as_it_is));
+    // Is printed, and its size and way up do not follow the page's.
+    QPDFObjectHandle annotation = QPDFObjectHandle::parse("<</Type/Annot/Subtype/Text/F 28>>");
     const std::string now = pdf_date_now();
-    set_text("/Contents", contents);
-    set_text("/T", author);
-    set_text("/M", now);
-    set_text("/CreationDate", now);
-    set_text("/NM", random_uuid());
+    annotation.replaceKey("/Contents", text_object(contents));
+    annotation.replaceKey("/T", text_object(author));
+    annotation.replaceKey("/M", text_object(now));
+    annotation.replaceKey("/CreationDate", text_object(now));
+    annotation.replaceKey("/NM", text_object(random_uuid()));
     return annotation;
 }
 

@@ -80,6 +80,13 @@ std::string upright_operation(const PageFrame& frame) {
     return text + "cm ";
 }
 
+QPDFObjectHandle number_array(const std::vector<double>& numbers) {
+    QPDFObjectHandle array = QPDFObjectHandle::newArray();
+    for (const double number : numbers)
+        array.appendItem(QPDFObjectHandle::newReal(pdf_real(number)));
+    return array;
+}
+
 QPDFObjectHandle rect_array_object(const Rect& rect) {
     QPDFObjectHandle array = QPDFObjectHandle::newArray();
     for (const double side : {rect.left, rect.bottom, rect.right, rect.top})

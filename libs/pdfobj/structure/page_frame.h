@@ -36,5 +36,6 @@ Rect norm_rect_to_pdf(const PageFrame& frame, const NormRect& rect);
 std::string upright_operation(const PageFrame& frame);
 
 QPDFObjectHandle rect_array_object(const Rect& rect);
+QPDFObjectHandle number_array(const std::vector<double>& numbers);
 
 }  // namespace orvan::pdfobj

@@ -61,9 +61,8 @@ void write_page_labels(const Document& document,
         ranges.appendItem(QPDFObjectHandle::newInteger(static_cast<long long>(page)));
         ranges.appendItem(range);
     }
-    QPDFObjectHandle tree = QPDFObjectHandle::newDictionary();
-    tree.replaceKey("/Nums", ranges);
-    document.catalog().replaceKey("/PageLabels", tree);
+    document.catalog().replaceKey("/PageLabels",
+                                  QPDFObjectHandle::newDictionary({{"/Nums", ranges}}));
 }
 
 }  // namespace orvan::pdfobj

@@ -74,21 +74,12 @@ std::string new_name() {
     return std::string(own_prefix) + random_uuid();
 }
 
-QPDFObjectHandle array_of(const std::vector<double>& numbers) {
-    QPDFObjectHandle array = QPDFObjectHandle::newArray();
-    for (const double number : numbers)
-        array.appendItem(QPDFObjectHandle::newReal(pdf_real(number)));
-    return array;
-}
-
 // A red line around the area.
 QPDFObjectHandle appearance(const Document& document, const Rect& around) {
     const double width = around.right - around.left;
     const double height = around.top - around.bottom;
-    std::string content;
-    for (const float part : outline_color)
-        content += drawn_number(part);
-    content += "RG 1 w 0.5 0.5 " + drawn_number(width - 1) + drawn_number(height - 1) + "re S";
+    const std::string content = drawn_color(outline_color, "RG") + "1 w 0.5 0.5 " +
+                                drawn_number(width - 1) + drawn_number(height - 1) + "re S";
     return new_form_xobject(document, QPDFObjectHandle::newDictionary(), content,
                             static_cast<float>(width), static_cast<float>(height));
 }
@@ -97,18 +88,17 @@ QPDFObjectHandle new_annotation(const Document& document, const RedactionMark& m
                                 const Rect& area) {
     const Rect around{area.left - outline_margin, area.bottom - outline_margin,
                       area.right + outline_margin, area.top + outline_margin};
-    QPDFObjectHandle annotation = QPDFObjectHandle::newDictionary();
-    annotation.replaceKey("/Type", QPDFObjectHandle::newName("/Annot"));
-    annotation.replaceKey("/Subtype", QPDFObjectHandle::newName("/Redact"));
+    // The flag: it is printed.
+    QPDFObjectHandle annotation = QPDFObjectHandle::parse("<</Type/Annot/Subtype/Redact/F 4>>");
     annotation.replaceKey("/NM", QPDFObjectHandle::newString(mark.id));
     annotation.replaceKey("/Rect",
-                          array_of({around.left, around.bottom, around.right, around.top}));
-    annotation.replaceKey(
-        "/QuadPoints", array_of({area.left, area.top, area.right, area.top, area.left, area.bottom,
-                                 area.right, area.bottom}));
-    annotation.replaceKey("/IC", array_of({mark.fill[0], mark.fill[1], mark.fill[2]}));
-    annotation.replaceKey("/C", array_of({outline_color[0], outline_color[1], outline_color[2]}));
-    annotation.replaceKey("/F", QPDFObjectHandle::newInteger(4));  // is printed
+                          number_array({around.left, around.bottom, around.right, around.top}));
+    annotation.replaceKey("/QuadPoints",
+                          number_array({area.left, area.top, area.right, area.top, area.left,
+                                        area.bottom, area.right, area.bottom}));
+    annotation.replaceKey("/IC", number_array({mark.fill[0], mark.fill[1], mark.fill[2]}));
+    annotation.replaceKey("/C",
+                          number_array({outline_color[0], outline_color[1], outline_color[2]}));
     annotation.replaceKey("/AP",
                           QPDFObjectHandle::newDictionary({{"/N", appearance(document, around)}}));
     return document.qpdf().makeIndirectObject(annotation);

@@ -143,8 +143,8 @@ void import_scripts(const Document& target, const Document& source,
     const std::size_t former_count = names.size();
     Words others;
     for (const Script& script : called) {
-        QPDFObjectHandle holder = QPDFObjectHandle::newDictionary();
-        holder.replaceKey("/A", import.copy(script.named.object));
+        QPDFObjectHandle holder =
+            QPDFObjectHandle::newDictionary({{"/A", import.copy(script.named.object)}});
         import.finish();
         if (names_one_of(script.text, renamed)) follow_renamed_fields({holder}, renamed);
         const QPDFObjectHandle action = holder.getKey("/A");

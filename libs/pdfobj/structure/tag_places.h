@@ -33,9 +33,7 @@ class TagPlaces {
             pairs.appendItem(QPDFObjectHandle::newInteger(number));
             pairs.appendItem(object);
         }
-        QPDFObjectHandle tree = QPDFObjectHandle::newDictionary();
-        tree.replaceKey("/Nums", pairs);
-        root_.replaceKey("/ParentTree", tree);
+        root_.replaceKey("/ParentTree", QPDFObjectHandle::newDictionary({{"/Nums", pairs}}));
         root_.replaceKey("/ParentTreeNextKey", QPDFObjectHandle::newInteger(next_));
     }
 

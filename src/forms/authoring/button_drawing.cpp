@@ -44,9 +44,7 @@ void draw_first_states(QPDFObjectHandle widget, FormFieldKind kind, float width,
     QPDFObjectHandle states = QPDFObjectHandle::newDictionary();
     states.replaceKey(on_state, new_form(content(true, width, height)));
     states.replaceKey("/Off", new_form(content(false, width, height)));
-    QPDFObjectHandle appearance = QPDFObjectHandle::newDictionary();
-    appearance.replaceKey("/N", states);
-    widget.replaceKey("/AP", appearance);
+    widget.replaceKey("/AP", QPDFObjectHandle::newDictionary({{"/N", states}}));
 }
 
 void draw_first_look(const pdfobj::Document& document, QPDFObjectHandle widget,

@@ -9,11 +9,7 @@
 
 namespace orvan::redact {
 
-namespace {
-
 using pdfobj::Operation;
-
-}  // namespace
 
 BorrowedEntries complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer,
                                    const std::string& content) {
@@ -52,12 +48,8 @@ void prune_properties(QPDFObjectHandle resources, const std::string& content) {
 }
 
 pdfobj::ObjectSet content_streams(QPDFObjectHandle page) {
-    QPDFObjectHandle contents = page.getKey("/Contents");
-    pdfobj::ObjectSet streams;
-    for (const QPDFObjectHandle& stream :
-         contents.isArray() ? contents.getArrayAsVector() : std::vector{contents}) {
-        if (stream.isIndirect()) streams.insert(pdfobj::id_of(stream));
-    }
+    pdfobj::ObjectSet streams = pdfobj::ids_of(pdfobj::values_under(page, "/Contents"));
+    streams.erase(pdfobj::ObjectId());  // those that are no objects of their own
     return streams;
 }
 

@@ -184,10 +184,7 @@ std::vector<LayerHolder> layer_holders(const pdfobj::Document& document) {
             QPDFObjectHandle objects = entry_of(resources, "/XObject");
             if (!objects.isDictionary()) continue;
             for (auto& [name, form] : objects.getDictAsMap()) {
-                const bool is_new_form =
-                    form.isStream() && form.getDict().getKey("/Subtype").isNameAndEquals("/Form") &&
-                    entered.insert(id_of(form)).second;
-                if (!is_new_form) continue;
+                if (!form.isFormXObject() || !entered.insert(id_of(form)).second) continue;
                 QPDFObjectHandle own = form.getDict().getKey("/Resources");
                 holders.push_back({form, own.isDictionary() ? own : resources, page_number});
             }

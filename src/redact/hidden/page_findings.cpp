@@ -19,7 +19,6 @@ class TextFinding {
         samples_.insert(samples_.end(), texts.samples.begin(), texts.samples.end());
     }
 
-    bool is_empty() const { return pages_.empty(); }
     bool has_one_page() const { return pages_.size() == 1; }
 
     std::string objects() const {
@@ -30,8 +29,10 @@ class TextFinding {
     }
     std::string samples() const { return samples_.empty() ? "" : " — " + sample_list(samples_); }
 
-    HiddenDataFinding finding(std::string detail, bool removable) const {
-        return {HiddenDataCategory::HiddenText, pages_.size(), std::move(detail), removable};
+    void tell(std::vector<HiddenDataFinding>& findings, std::string detail, bool removable) const {
+        if (pages_.empty()) return;
+        findings.push_back(
+            {HiddenDataCategory::HiddenText, pages_.size(), std::move(detail), removable});
     }
 
   private:
@@ -51,40 +52,36 @@ std::vector<HiddenDataFinding> find_hidden_text(const std::vector<PageSurvey>& s
         if (!survey.is_whole || !survey.forms_are_whole) unread.add(i + 1, {});
     }
     std::vector<HiddenDataFinding> findings;
-    if (!plain.is_empty()) {
-        findings.push_back(plain.finding(
-            plain.objects() + " on " + plain.pages() + plain.samples() +
-                ". These pages are not scans, so the text has no OCR purpose. Only render modes 3 "
-                "and 7 are detected: white-on-white text, text under an opaque image, and text "
-                "drawn inside an annotation's appearance stream are NOT found.",
-            true));
-    }
-    if (!forms.is_empty()) {
-        findings.push_back(forms.finding(
-            forms.objects() + " inside a form on " + forms.pages() + forms.samples() +
-                ". OrvanPDF finds these but cannot remove them: the pass that destroys invisible "
-                "text rewrites the page's own content stream, and a form is a separate stream "
-                "other pages may share.",
-            false));
-    }
-    if (!scans.is_empty()) {
-        findings.push_back(scans.finding(
-            scans.objects() + " on " + scans.pages() + " that " +
-                (scans.has_one_page() ? "is" : "are") +
-                " scanned images — this is a searchable OCR text layer. Removing it makes those "
-                "pages unsearchable again and changes nothing on screen. OrvanPDF's own OCR writes "
-                "an unmarked layer, so this is identified by the shape of the page, not by who "
-                "produced it.",
-            false));
-    }
-    if (!unread.is_empty()) {
-        findings.push_back(unread.finding(
-            "OrvanPDF could not read a content stream on " + unread.pages() +
-                " whole — it stops parsing partway. Anything drawn past that point was NOT checked "
-                "for invisible text, and this category cannot be removed for " +
-                (unread.has_one_page() ? "that" : "those") + " page.",
-            false));
-    }
+    plain.tell(
+        findings,
+        plain.objects() + " on " + plain.pages() + plain.samples() +
+            ". These pages are not scans, so the text has no OCR purpose. Only render modes 3 "
+            "and 7 are detected: white-on-white text, text under an opaque image, and text "
+            "drawn inside an annotation's appearance stream are NOT found.",
+        true);
+    forms.tell(
+        findings,
+        forms.objects() + " inside a form on " + forms.pages() + forms.samples() +
+            ". OrvanPDF finds these but cannot remove them: the pass that destroys invisible "
+            "text rewrites the page's own content stream, and a form is a separate stream "
+            "other pages may share.",
+        false);
+    scans.tell(
+        findings,
+        scans.objects() + " on " + scans.pages() + " that " +
+            (scans.has_one_page() ? "is" : "are") +
+            " scanned images — this is a searchable OCR text layer. Removing it makes those "
+            "pages unsearchable again and changes nothing on screen. OrvanPDF's own OCR writes "
+            "an unmarked layer, so this is identified by the shape of the page, not by who "
+            "produced it.",
+        false);
+    unread.tell(
+        findings,
+        "OrvanPDF could not read a content stream on " + unread.pages() +
+            " whole — it stops parsing partway. Anything drawn past that point was NOT checked "
+            "for invisible text, and this category cannot be removed for " +
+            (unread.has_one_page() ? "that" : "those") + " page.",
+        false);
     if (findings.empty()) findings.push_back({HiddenDataCategory::HiddenText});
     return findings;
 }

@@ -91,9 +91,7 @@ PageSurvey PageSurveyor::survey(QPDFObjectHandle page, std::size_t index) {
     QPDFObjectHandle resources = pdfobj::inherited(page, "/Resources");
     for (const pdfobj::PaintedShape& shape : painting.shapes) {
         QPDFObjectHandle object = pdfobj::resource(resources, "/XObject", shape.object);
-        if (!object.isStream() || !object.getDict().getKey("/Subtype").isNameAndEquals("/Form")) {
-            continue;
-        }
+        if (!object.isFormXObject()) continue;
         const Form& form = read_form(object, resources);
         survey.in_forms.count += form.texts.count;
         survey.in_forms.samples.insert(survey.in_forms.samples.end(), form.texts.samples.begin(),

@@ -19,14 +19,10 @@ namespace {
 
 using pdfobj::id_of;
 
-bool is_image(QPDFObjectHandle object) {
-    return object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/Image");
-}
-
 template <typename Visit>
 void for_each_photo(const pdfobj::Document& document, const Visit& visit) {
-    for (const QPDFObjectHandle& object : pdfobj::reachable_objects(document))
-        if (is_image(object)) change_photo(object, visit);
+    for (QPDFObjectHandle object : pdfobj::reachable_objects(document))
+        if (object.isImage(false)) change_photo(object, visit);
 }
 
 std::vector<CroppedPicture> pictures_shown_in_part(const pdfobj::Document& document) {
@@ -49,7 +45,7 @@ std::vector<CroppedPicture> pictures_shown_in_part(const pdfobj::Document& docum
         Rect shown;
         for (const Rect& part : object.parts)
             shown = shown.empty() ? part : pdf::united(shown, part);
-        if (is_image(object.object) && shown.area() < most_shown)
+        if (QPDFObjectHandle(object.object).isImage(false) && shown.area() < most_shown)
             found.push_back({object.object, shown, *object.pages.begin()});
     }
     return found;

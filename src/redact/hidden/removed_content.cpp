@@ -3,10 +3,10 @@
 #include <stdexcept>
 
 #include "base/app_error.h"
-#include "base/numbers.h"
 #include "page_survey.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/page_frame.h"
 #include "redact/traces/traces.h"
 
 namespace orvan::redact {
@@ -50,10 +50,8 @@ void RemovedContent::remove_cropped_content(QPDFObjectHandle page, std::size_t p
     run(cut, page, page_number);
     if (cut.keeps_more()) return;
     // To the last digit: the page would shift by a part of a pixel.
-    QPDFObjectHandle box = QPDFObjectHandle::newArray();
-    for (const double side : {crop->left, crop->bottom, crop->right, crop->top})
-        box.appendItem(QPDFObjectHandle::newReal(pdf_real(side)));
-    page.replaceKey("/MediaBox", box);
+    page.replaceKey("/MediaBox",
+                    pdfobj::number_array({crop->left, crop->bottom, crop->right, crop->top}));
     // What the page would inherit in its place is larger than the page now, and counts for nothing.
     for (const char* key : {"/CropBox", "/BleedBox", "/TrimBox", "/ArtBox"})
         page.removeKey(key);

@@ -82,8 +82,9 @@ Lies where(QPDFObjectHandle annotation, const MarkedPage& page) {
     return overlaps(area, narrow) ? Lies::Across : Lies::Beside;
 }
 
-bool is_popup(QPDFObjectHandle annotation) {
-    return entry_of(annotation, "/Subtype").isNameAndEquals("/Popup");
+bool is_one_of(QPDFObjectHandle annotation, std::initializer_list<const char*> kinds) {
+    QPDFObjectHandle kind = entry_of(annotation, "/Subtype");
+    return kind.isName() && std::ranges::find(kinds, kind.getName()) != kinds.end();
 }
 
 bool has_comment(QPDFObjectHandle popup, QPDFObjectHandle page) {
@@ -136,7 +137,7 @@ std::vector<QPDFObjectHandle> annotations_that_lie(Lies place, const MarkedPage&
     std::vector<QPDFObjectHandle> found;
     for (pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page.page)) {
         if (annotation.object.isNull() || pdfobj::is_redaction(annotation.object)) continue;
-        if (is_popup(annotation.object)) {
+        if (is_one_of(annotation.object, {"/Popup"})) {
             // The window of a comment stays or goes with it, wherever it was dragged to. Without a
             // comment nothing shows it, and nobody knows what it says.
             const bool is_lost = !has_comment(annotation.object, page.page);
@@ -197,11 +198,6 @@ void remove_fields(const pdfobj::Document& document, const ObjectSet& marked) {
     }
     pdfobj::remove_widgets(document, marked);
     if (form.isDictionary()) pdfobj::remove_xfa(form);
-}
-
-bool is_one_of(QPDFObjectHandle annotation, std::initializer_list<const char*> kinds) {
-    QPDFObjectHandle kind = entry_of(annotation, "/Subtype");
-    return kind.isName() && std::ranges::find(kinds, kind.getName()) != kinds.end();
 }
 
 // A line or the like to which nobody has written anything that would be lost.

@@ -20,13 +20,6 @@ namespace {
 
 using pdf::EngineDocument;
 
-std::vector<MarkedPage> marked_pages(const pdfobj::Document& objects, const Marks& marks) {
-    std::vector<Area> areas;
-    for (const pdfobj::RedactionMark& mark : marks)
-        areas.push_back({mark.page, mark.rect});
-    return find_marked_pages(objects, areas);
-}
-
 Obstacle describe(QPDFObjectHandle annotation, const MarkedPage& page) {
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page);
     const Rect area = pdfobj::read_rect(annotation.getKey("/Rect")).value().normalised();
@@ -41,7 +34,7 @@ std::vector<Obstacle> find_in(EngineDocument& document) {
     const Marks& marks = pdf::redaction_marks(document);
     const pdfobj::Document objects = pdf::read_objects(document, removal_failure);
     std::vector<Obstacle> obstacles;
-    for (const MarkedPage& page : marked_pages(objects, marks)) {
+    for (const MarkedPage& page : find_marked_pages(objects, areas_of(marks))) {
         for (const QPDFObjectHandle& annotation : annotations_across_marks(page))
             obstacles.push_back(describe(annotation, page));
     }
@@ -68,6 +61,13 @@ Marks keep(EngineDocument& document, Marks marks) {
 
 std::vector<Area> read_areas(const nlohmann::json& value) {
     return read_list(value, read_area);
+}
+
+std::vector<Area> areas_of(const Marks& marks) {
+    std::vector<Area> areas;
+    for (const pdfobj::RedactionMark& mark : marks)
+        areas.push_back({mark.page, mark.rect});
+    return areas;
 }
 
 void write_mark(JsonWriter& json, const pdfobj::RedactionMark& mark) {
@@ -138,7 +138,7 @@ void delete_obstacles(EngineDocument& document) {
     pdf::edit_objects(document, removal_failure, [&](const pdfobj::Document& objects) {
         std::vector<QPDFObjectHandle> pages;
         pdfobj::ObjectSet obstacles;
-        for (const MarkedPage& page : marked_pages(objects, marks)) {
+        for (const MarkedPage& page : find_marked_pages(objects, areas_of(marks))) {
             pages.push_back(page.page);
             for (const QPDFObjectHandle& found : annotations_across_marks(page))
                 if (!is_signature_field(found)) obstacles.insert(pdfobj::id_of(found));

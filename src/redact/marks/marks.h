@@ -31,6 +31,7 @@ void require_pages(pdf::EngineDocument& document, const std::vector<Area>& areas
 
 using Marks = std::vector<pdfobj::RedactionMark>;
 
+std::vector<Area> areas_of(const Marks& marks);
 void write_mark(JsonWriter& json, const pdfobj::RedactionMark& mark);
 
 // Each answers all marks of the document afterwards, or throws AppError with them as they were.

@@ -188,10 +188,8 @@ void visit_hidden_layers(const pdfobj::Document& document, const ChangeText& vis
             pdfobj::set_page_content(document, page, {*remaining});
     }
     for (QPDFObjectHandle form : pdfobj::reachable_objects(document)) {
-        if (!form.isStream() || !form.getDict().getKey("/Subtype").isNameAndEquals("/Form"))
-            continue;
         Bytes data;
-        if (!pdfobj::append_decoded_data(data, form)) continue;
+        if (!form.isFormXObject() || !pdfobj::append_decoded_data(data, form)) continue;
         const std::string content(as_text(data));
         const bool is_hidden = texts.is_off(form.getDict().getKey("/OC"));
         if (const auto remaining = texts.remaining(form.getDict(), content, is_hidden))
