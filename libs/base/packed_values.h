@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -134,7 +135,9 @@ void for_each_member(Record& record, const Visit& visit) {
 
 template <typename T>
 void pack(Bytes& out, const T& value) {
-    if constexpr (PackedAsItIs<T>) {
+    if constexpr (PackedAsItIs<T> && sizeof(T) == 1) {
+        out.push_back(std::bit_cast<std::uint8_t>(value));
+    } else if constexpr (PackedAsItIs<T>) {
         append(out, ByteView(reinterpret_cast<const std::uint8_t*>(&value), sizeof value));
     } else if constexpr (packing::is_run<T>) {
         pack(out, value.size());
