@@ -271,10 +271,14 @@ std::optional<std::string> format_violation_message(const FieldBehaviour& format
         const std::string shown = as_shown("0.25");
         return "The value must be a number, such as " + number + " for " + shown + ".";
     }
-    if (std::holds_alternative<DateFormat>(format))
-        return "The value must be a date, such as " + as_shown("2025-12-31 15:30") + ".";
-    if (std::holds_alternative<TimeFormat>(format))
-        return "The value must be a time, such as " + as_shown("15:30") + ".";
+    if (std::holds_alternative<DateFormat>(format)) {
+        const std::string date = as_shown("2025-12-31 15:30");
+        return "The value must be a date, such as " + date + ".";
+    }
+    if (std::holds_alternative<TimeFormat>(format)) {
+        const std::string time = as_shown("15:30");
+        return "The value must be a time, such as " + time + ".";
+    }
     return std::nullopt;
 }
 
