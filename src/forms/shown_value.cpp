@@ -67,7 +67,8 @@ std::string value_text(const pdfobj::Glance& field) {
 std::u32string letters_in(std::string_view text) {
     std::u32string letters = code_points(text);
     std::erase_if(letters, [](char32_t letter) {
-        return letter == 0xA0 || letter <= ' ' || letter == 0xFEFF;
+        const bool is_break = letter == 0x2028 || letter == 0x2029;
+        return letter == 0xA0 || letter <= ' ' || is_break || letter == 0xFEFF;
     });
     std::ranges::sort(letters);
     return letters;

@@ -147,6 +147,7 @@ TEST_F(Answers, AreThoseThatTheFileGives) {
         {"new", "old", "", "new"},
         {"new", "an\told", "", "new"},
         {"", "old", "", ""},
+        {"one\u2028two", "one\ttwo", "/Ff 4096", "one two"},
         {"new", "old", "", "old", as_signed},
         // What scripts make of a value nobody can tell.
         {"7", "seven", "/AA<</F<</S/JavaScript/JS(event.value = names[event.value])>>>>", "seven"},

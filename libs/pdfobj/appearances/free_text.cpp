@@ -111,9 +111,12 @@ FreeTextLook read_free_text_look(const std::string& default_appearance) {
 
 std::vector<std::string> free_text_lines(std::string_view text) {
     std::vector<std::string> lines(1);
+    constexpr std::string_view breaks[] = {"\r\n", "\r", "\n", "\u2028", "\u2029"};
     for (std::size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == '\r' || text[i] == '\n') {
-            if (text.substr(i, 2) == "\r\n") ++i;
+        const auto* const found = std::ranges::find_if(
+            breaks, [&](std::string_view one) { return text.substr(i).starts_with(one); });
+        if (found != std::end(breaks)) {
+            i += found->size() - 1;
             lines.emplace_back();
         } else {
             lines.back() += text[i] == '\t' ? ' ' : text[i];
