@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "base/unicode.h"
 #include "behaviours.h"
 #include "calculate.h"
 #include "field_flags.h"
@@ -42,31 +41,26 @@ std::optional<std::string> script_refusal(const AddressedWidget& addressed,
         .value_or("The form does not take this value here.");
 }
 
+// What was typed becomes what the field keeps of it.
 std::optional<FieldMessage> validate(const AddressedWidget& addressed, const FieldIndex& fields,
-                                     const FormFieldPatch& patch, ValueCheck check,
+                                     FormFieldPatch& patch, ValueCheck check,
                                      form_scripts::CalculationScripts* scripts) {
-    const auto* const text = std::get_if<TextValue>(&patch);
-    if (!text) return std::nullopt;
+    auto* const value = std::get_if<TextValue>(&patch);
+    if (!value) return std::nullopt;
+    std::string& text = value->text;
     const FieldBehaviourSet behaviours = read_field_behaviours(addressed.field);
     const auto* const range =
         behaviours.validate ? std::get_if<RangeValidate>(&*behaviours.validate) : nullptr;
     std::optional<std::string> message;
-    if (check == ValueCheck::FormatAndRange && behaviours.format)
-        message = format_violation_message(*behaviours.format, text->text);
-    if (!message && range) message = range_violation_message(*range, behaviours.format, text->text);
+    if (check == ValueCheck::FormatAndRange && behaviours.format) {
+        message = format_violation_message(*behaviours.format, text);
+        text = kept_value(*behaviours.format, text, read_length_limit(addressed.widget));
+    }
+    if (!message && range) message = range_violation_message(*range, behaviours.format, text);
     if (!message && behaviours.validation_script && scripts)
-        message = script_refusal(addressed, fields, behaviours, text->text, *scripts);
+        message = script_refusal(addressed, fields, behaviours, text, *scripts);
     if (!message) return std::nullopt;
     return FieldMessage{pdfobj::qualified_field_name(addressed.field).value_or(""), *message};
-}
-
-// "123-45-6789" has no room where the form counts on nine digits.
-FormFieldPatch within_limit(const AddressedWidget& addressed, const FormFieldPatch& patch) {
-    const auto* const value = std::get_if<TextValue>(&patch);
-    const std::size_t limit = read_length_limit(addressed.widget);
-    if (!value || limit == 0 || code_points(value->text).size() <= limit) return patch;
-    const auto format = read_field_behaviours(addressed.field).format;
-    return format ? TextValue{plain_value(*format, value->text)} : *value;
 }
 
 // Changes values, and calculates what follows from them where `scripts` are handed on. None where
@@ -136,11 +130,10 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
                           form_scripts::CalculationScripts* scripts,
                           ValueChange& change) -> std::optional<FieldChanges> {
         const AddressedWidget addressed = widget_at(objects, page, annot_index);
-        change.refusal = validate(addressed, fields, patch, check, scripts);
+        FormFieldPatch kept = patch;
+        change.refusal = validate(addressed, fields, kept, check, scripts);
         if (change.refusal) return std::nullopt;
-        const bool is_typed = check == ValueCheck::FormatAndRange;
-        FieldChanges changes = fill_form_field(fields, addressed.widget,
-                                               is_typed ? within_limit(addressed, patch) : patch);
+        FieldChanges changes = fill_form_field(fields, addressed.widget, kept);
         changes.add(recalculate(objects, fields, scripts, change));
         return changes;
     };

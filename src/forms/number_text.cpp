@@ -1,5 +1,8 @@
 #include "number_text.h"
 
+#include <unicode/uchar.h>
+
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <limits>
@@ -22,6 +25,37 @@ bool is_huge(std::string_view number) {
     return number.find("e-") == number.npos && number.find("E-") == number.npos;
 }
 
+// Such as people set between thousands, and two of them before decimals.
+bool is_mark(char c) {
+    return c == '.' || c == ',' || c == ' ' || c == '\'';
+}
+
+// "1,234,567": one to three digits, and then threes behind marks that are alike.
+bool is_grouped(std::string_view number) {
+    const std::size_t first = number.size() % 4;
+    if (number.size() < 5 || first == 0 || number.front() == '0') return false;
+    for (std::size_t i = 0; i < number.size(); ++i) {
+        const bool is_as_expected =
+            i % 4 == first ? is_mark(number[i]) && number[i] == number[first] : is_digit(number[i]);
+        if (!is_as_expected) return false;
+    }
+    return true;
+}
+
+// Office programs write blanks that keep a number on its line, and a longer minus.
+std::string with_plain_marks(std::string_view text) {
+    std::string plain;
+    for (const char32_t c : code_points(trimmed(text))) {
+        const bool is_blank = u_isUWhiteSpace(static_cast<UChar32>(c)) != 0;
+        plain += is_blank         ? ' '
+                 : c == U'\u2019' ? '\''
+                 : c == U'\u2212' ? '-'
+                 : c < 0x80       ? static_cast<char>(c)
+                                  : '?';
+    }
+    return plain;
+}
+
 }  // namespace
 
 std::optional<double> parse_decimal(std::string_view text) {
@@ -38,27 +72,25 @@ std::optional<double> parse_decimal(std::string_view text) {
     return number.starts_with('-') ? -limit : limit;
 }
 
-std::string with_decimal_point(std::string_view text) {
-    std::string pointed(text);
-    const std::size_t comma = text.find(',');
-    if (comma == std::string_view::npos || text.find('.') != std::string_view::npos ||
-        text.find(',', comma + 1) != std::string_view::npos)
-        return pointed;
-    std::size_t start = comma;
-    while (start > 0 && is_digit(text[start - 1]))
-        --start;
-    std::size_t end = comma + 1;
-    while (end < text.size() && is_digit(text[end]))
-        ++end;
-    const std::size_t behind = end - comma - 1;
-    const bool is_fraction = start < comma && behind > 0 && (behind != 3 || text[start] == '0');
-    if (is_fraction) pointed[comma] = '.';
-    return pointed;
+WrittenNumber read_written_number(std::string_view text, char thousands, std::size_t decimals) {
+    std::string number = with_plain_marks(text);
+    const std::string sign =
+        number.starts_with('-') || number.starts_with('+') ? number.substr(0, 1) : "";
+    number.erase(0, sign.size());
+    const std::size_t last = number.find_last_of(".,");
+    const bool is_lone = last != number.npos && number.find(number[last]) == last;
+    const bool has_threes = is_grouped(number);
+    const bool has_point = is_lone && !(has_threes && number[last] == thousands);
+    std::string whole = number.substr(0, has_point ? last : number.npos);
+    const bool is_whole_clear = std::ranges::none_of(whole, is_mark) || is_grouped(whole);
+    const bool is_point_clear = !has_point || !has_threes || decimals >= 3;
+    std::erase_if(whole, is_mark);
+    return {sign + whole + (has_point ? "." + number.substr(last + 1) : ""),
+            is_whole_clear && is_point_clear};
 }
 
 std::optional<double> parse_numeric_field_value(std::string_view value) {
-    const std::string pointed = with_decimal_point(trimmed(value));
-    std::string_view text = pointed;
+    std::string_view text = trimmed(value);
     const bool in_brackets = text.size() > 1 && text.front() == '(' && text.back() == ')';
     if (in_brackets) text = text.substr(1, text.size() - 2);
     // The letter of an exponent, as in "1e-5", but not that of "12 EUR".
@@ -72,10 +104,10 @@ std::optional<double> parse_numeric_field_value(std::string_view value) {
     std::string kept;
     for (std::size_t i = 0; i < text.size(); ++i) {
         const bool is_part = is_digit(text[i]) || text[i] == '+' || text[i] == '-' ||
-                             text[i] == '.' || is_exponent(i);
+                             text[i] == '.' || text[i] == ',' || is_exponent(i);
         if (is_part) kept += text[i];
     }
-    const std::optional<double> number = parse_decimal(kept);
+    const std::optional<double> number = parse_decimal(read_written_number(kept, ',', 0).plain);
     if (!number || !std::isfinite(*number)) return std::nullopt;
     return in_brackets ? -std::abs(*number) : *number;
 }

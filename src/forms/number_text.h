@@ -10,9 +10,16 @@ namespace orvan::forms {
 // infinite. None when anything is left over.
 std::optional<double> parse_decimal(std::string_view text);
 
-// With a point for a lone comma that can't stand between thousands: "12,50" and "0,125", but not
-// "1,250". Left out, it would make the number a hundred times as large.
-std::string with_decimal_point(std::string_view text);
+// A number as people write it in any country: "1,234.50", "1.234,5", "1 234", "12,5".
+struct WrittenNumber {
+    std::string plain;  // for parse_decimal(), which reads no number where there is none
+    bool is_clear = true;
+};
+
+// Two numbers may be meant only where a single mark has three digits behind it, as in "12.000". It
+// stands between thousands if that is what the form has it for. Else it is a decimal mark, which is
+// clear where the form has so many decimals.
+WrittenNumber read_written_number(std::string_view text, char thousands, std::size_t decimals);
 
 // The number that is in a text with other things around it: "$ 1,234.50", "(5)" for -5, "12 EUR".
 // Finite.

@@ -30,17 +30,12 @@ std::ptrdiff_t drawn_digits(const FieldBehaviour& format, const std::string& tex
 // What has more letters than the comb has cells goes without the marks that its format adds.
 void put_into_cells(ShownValue& shown, std::size_t cells, const std::string& value,
                     const std::optional<FieldBehaviour>& format) {
-    const auto plain = [&](const std::string& text) {
-        return format ? plain_value(*format, text) : text;
-    };
-    for (const std::string& text : {shown.text, value, plain(value)}) {
-        if (drawable_text(text).size() > cells) continue;
+    const std::string kept = format ? kept_value(*format, shown.text, cells) : shown.text;
+    for (const std::string& text : {shown.text, value, kept}) {
         shown.text = text;
-        shown.cells = cells;
-        return;
+        shown.cells = std::max(drawable_text(text).size(), cells);
+        if (shown.cells == cells) return;
     }
-    shown.text = plain(shown.text);
-    shown.cells = drawable_text(shown.text).size();
 }
 
 ShownValue formatted_value(QPDFObjectHandle widget, FormFieldKind kind, const std::string& value,

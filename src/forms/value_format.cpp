@@ -18,13 +18,26 @@ namespace orvan::forms {
 namespace {
 
 struct Separators {
-    char thousands;  // 0: none
+    char thousands;
     char decimal;
+    bool are_written = true;  // those between thousands, which people may write all the same
 };
 
 Separators separators_of(std::uint8_t style) {
-    constexpr Separators styles[] = {{',', '.'}, {0, '.'}, {'.', ','}, {0, ','}, {'\'', '.'}};
+    constexpr Separators styles[] = {
+        {',', '.'}, {',', '.', false}, {'.', ','}, {'.', ',', false}, {'\'', '.'}};
     return styles[std::min<std::size_t>(style, std::size(styles) - 1)];
+}
+
+// As far as it tells how people write numbers there; none where a field has no numbers.
+std::optional<NumberFormat> number_format(const FieldBehaviour& format) {
+    if (const auto* number = std::get_if<NumberFormat>(&format)) return *number;
+    const auto* percent = std::get_if<PercentFormat>(&format);
+    if (!percent) return std::nullopt;
+    NumberFormat number;
+    number.decimals = static_cast<std::uint8_t>(std::min(percent->decimals + 2, 255));  // of 0.125
+    number.separator_style = percent->separator_style;
+    return number;
 }
 
 std::optional<double> finite(std::optional<double> number) {
@@ -41,43 +54,16 @@ std::string without(std::string_view text, std::string_view part) {
     return kept += text;
 }
 
-// As parse_decimal() reads it, if it does. A plain number is read as it is written, whatever the
-// style.
-std::string plain_number(std::string_view value, std::uint8_t style, const std::string& currency) {
-    std::string text = with_decimal_point(without(value, currency));
-    if (parse_decimal(trimmed(text))) return std::string(trimmed(text));
-    const Separators separators = separators_of(style);
-    if (separators.thousands != 0) std::erase(text, separators.thousands);
-    if (separators.decimal == ',') std::ranges::replace(text, ',', '.');
-    return std::string(trimmed(text));
+WrittenNumber typed_number(const NumberFormat& format, std::string_view text) {
+    return read_written_number(without(text, trimmed(format.currency)),
+                               separators_of(format.separator_style).thousands, format.decimals);
 }
 
-std::optional<double> parse_formatted_number(std::string_view value, std::uint8_t style,
-                                             const std::string& currency) {
-    return finite(parse_decimal(plain_number(value, style, currency)));
-}
-
-// "1,234,567": one to three digits, and then threes.
-bool is_grouped(std::string_view whole, char thousands) {
-    for (std::size_t i = 0; i < whole.size(); ++i) {
-        const bool is_mark = i > 0 && (whole.size() - i) % 4 == 0;
-        if (is_mark ? whole[i] != thousands : !pdfobj::is_digit(whole[i])) return false;
-    }
-    return whole.size() > 4 && whole.size() % 4 != 0 && whole.front() != '0';
-}
-
-// Whether parse_formatted_number() takes it for another number than its writer may have meant:
-// "1.500" for one and a half where the comma is the decimal mark, "1.234,56" for 1.23456 where not.
-bool is_unclear(std::string_view value, std::uint8_t style, const std::string& currency) {
-    const std::string pointed = with_decimal_point(without(value, currency));
-    const Separators separators = separators_of(style);
-    std::string_view text = trimmed(pointed);
-    if (text.starts_with('-') || text.starts_with('+')) text.remove_prefix(1);
-    if (parse_decimal(text)) return separators.decimal == ',' && is_grouped(text, '.');
-    const std::size_t last_mark = text.rfind(separators.thousands);
-    if (last_mark == text.npos) return false;
-    const std::string_view whole = text.substr(0, text.find(separators.decimal));
-    return last_mark > whole.size() || !is_grouped(whole, separators.thousands);
+// For parse_decimal(). Calculations store plain numbers, whatever marks the field has.
+std::string stored_number(const NumberFormat& format, std::string_view value) {
+    const std::string text = without(value, trimmed(format.currency));
+    return parse_decimal(trimmed(text)) ? std::string(trimmed(text))
+                                        : typed_number(format, value).plain;
 }
 
 // The digits of a number without its sign and exponent; none where some would have to be rounded.
@@ -115,7 +101,7 @@ std::string format_grouped_number(double value, std::uint8_t decimals, std::uint
         whole.resize(point);
     }
     const Separators separators = separators_of(style);
-    if (separators.thousands != 0) {
+    if (separators.are_written) {
         for (std::size_t at = whole.size(); at > 3;)
             whole.insert(at -= 3, 1, separators.thousands);
     }
@@ -123,7 +109,7 @@ std::string format_grouped_number(double value, std::uint8_t decimals, std::uint
 }
 
 std::optional<std::string> format_number(const NumberFormat& format, const std::string& value) {
-    const std::string plain = plain_number(value, format.separator_style, format.currency);
+    const std::string plain = stored_number(format, value);
     const std::optional<double> number = finite(parse_decimal(plain));
     if (!number) return std::nullopt;
     std::string text =
@@ -137,7 +123,7 @@ std::optional<std::string> format_number(const NumberFormat& format, const std::
 
 std::optional<std::string> format_percentage(const PercentFormat& format,
                                              const std::string& value) {
-    const auto number = parse_formatted_number(value, format.separator_style, "");
+    const auto number = parse_decimal(stored_number(*number_format(format), value));
     const std::optional<double> percentage = finite(number ? *number * 100 : number);
     if (!percentage) return std::nullopt;
     return (*percentage < 0 ? "-" : "") +
@@ -167,12 +153,10 @@ std::optional<std::string> format_special(std::uint8_t kind, std::string_view va
 
 std::optional<std::string> unclear_number_message(const FieldBehaviour& format,
                                                   std::string_view value) {
-    const auto* percent = std::get_if<PercentFormat>(&format);
-    const auto* number = std::get_if<NumberFormat>(&format);
-    if (!percent && !number) return std::nullopt;
-    const std::uint8_t style = number ? number->separator_style : percent->separator_style;
-    if (!is_unclear(value, style, number ? number->currency : "")) return std::nullopt;
-    const std::string example = std::string("1500") + separators_of(style).decimal + "25";
+    const std::optional<NumberFormat> number = number_format(format);
+    if (!number || typed_number(*number, value).is_clear) return std::nullopt;
+    const std::string example =
+        std::string("1500") + separators_of(number->separator_style).decimal + "25";
     return "It is not clear which number that is. Write it without marks between the thousands, "
            "such as " +
            example + ".";
@@ -208,34 +192,31 @@ std::optional<std::string> format_field_value(const FieldBehaviour& format,
     return std::nullopt;
 }
 
-std::string plain_value(const FieldBehaviour& format, std::string_view value) {
-    std::string text(trimmed(value));
-    if (const auto* special = std::get_if<SpecialFormat>(&format)) {
-        if (!format_special(special->kind, text)) return text;
-        std::erase_if(text, [](char c) { return !pdfobj::is_digit(c); });
-    } else if (const auto* number = std::get_if<NumberFormat>(&format)) {
-        std::string plain = plain_number(text, number->separator_style, number->currency);
+std::string kept_value(const FieldBehaviour& format, std::string_view typed, std::size_t limit) {
+    std::string text(typed);
+    if (const std::optional<NumberFormat> number = number_format(format)) {
+        std::string plain = typed_number(*number, text).plain;
         if (!finite(parse_decimal(plain))) return text;
         std::ranges::replace(plain, '.', separators_of(number->separator_style).decimal);
         return plain;
     }
+    const auto* special = std::get_if<SpecialFormat>(&format);
+    if (limit > 0 && code_points(text).size() > limit && special &&
+        format_special(special->kind, text))
+        std::erase_if(text, [](char c) { return !pdfobj::is_digit(c); });
     return text;
 }
 
 bool is_shown_in_red(const FieldBehaviour& format, std::string_view value) {
     const auto* number = std::get_if<NumberFormat>(&format);
     if (!number || (number->negative_style != 1 && number->negative_style != 3)) return false;
-    return parse_formatted_number(value, number->separator_style, number->currency).value_or(0) < 0;
+    return parse_decimal(stored_number(*number, value)).value_or(0) < 0;
 }
 
 std::optional<double> numeric_field_value(const std::optional<FieldBehaviour>& format,
                                           std::string_view value) {
-    std::optional<double> number;
-    if (const auto* plain = format ? std::get_if<NumberFormat>(&*format) : nullptr) {
-        number = parse_formatted_number(value, plain->separator_style, plain->currency);
-    } else if (const auto* percent = format ? std::get_if<PercentFormat>(&*format) : nullptr) {
-        number = parse_formatted_number(value, percent->separator_style, "");
-    }
+    const auto own = format ? number_format(*format) : std::nullopt;
+    const auto number = own ? finite(parse_decimal(stored_number(*own, value))) : std::nullopt;
     return number ? number : parse_numeric_field_value(value);
 }
 

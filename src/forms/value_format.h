@@ -17,8 +17,10 @@ namespace orvan::forms {
 // None when the value does not suit the format.
 std::optional<std::string> format_field_value(const FieldBehaviour& format, std::string_view value);
 
-// The value without the marks that its format adds anyway, such as those between thousands.
-std::string plain_value(const FieldBehaviour& format, std::string_view value);
+// What people type, or read there, as the field keeps it: numbers with nothing but its own decimal
+// mark. Postal codes and the like lose the marks that their format adds anyway if they have more
+// letters than `limit`; 0: there is none.
+std::string kept_value(const FieldBehaviour& format, std::string_view typed, std::size_t limit);
 
 bool is_shown_in_red(const FieldBehaviour& format, std::string_view value);
 

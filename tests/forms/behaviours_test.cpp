@@ -98,11 +98,24 @@ TEST(Behaviours, AHostileScriptIsReadInTime) {
 }
 
 TEST(Behaviours, NumbersAreFoundInWhatPeopleType) {
-    const std::pair<const char*, std::optional<double>> cases[] = {
-        {"(1,234.50)", -1234.5}, {"(-5)", -5},   {"()", {}},         {"$ 12", 12}, {"12%", 12},
-        {"12 EUR", 12},          {"1e3", 1000},  {"1.5E-1 m", 0.15}, {"abc", {}},  {"", {}},
-        {"1e999", {}},           {"--5", {}},    {"+5", 5},          {".5", 0.5},  {"1e-999", 0.0},
-        {"12,50 EUR", 12.5},     {"1,250", 1250}};
+    const std::pair<const char*, std::optional<double>> cases[] = {{"(1,234.50)", -1234.5},
+                                                                   {"(-5)", -5},
+                                                                   {"()", {}},
+                                                                   {"$ 12", 12},
+                                                                   {"12%", 12},
+                                                                   {"12 EUR", 12},
+                                                                   {"1e3", 1000},
+                                                                   {"1.5E-1 m", 0.15},
+                                                                   {"abc", {}},
+                                                                   {"", {}},
+                                                                   {"1e999", {}},
+                                                                   {"--5", {}},
+                                                                   {"+5", 5},
+                                                                   {".5", 0.5},
+                                                                   {"1e-999", 0.0},
+                                                                   {"12,50 EUR", 12.5},
+                                                                   {"1,250", 1250},
+                                                                   {"1.234,56 RSD", 1234.56}};
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(parse_numeric_field_value(text), expected) << text;
 }

@@ -131,19 +131,9 @@ TEST(ValueFormat, WhatIsNoNumberOrDateIsToldWithAnExample) {
         {dinars, "1.250,50 RSD", ""},
         {dinars, "-12.5", ""},
         {dinars, " ", ""},
-        {dinars, "1.500", unclear + "such as 1500,25."},
-        {dinars, "-12.500 RSD", unclear + "such as 1500,25."},
-        {dinars, "1,234.56", unclear + "such as 1500,25."},
-        {dinars, "1.2.3", unclear + "such as 1500,25."},
-        {dinars, "1.500.000", ""},
-        {dinars, "1,500", ""},
-        {dinars, "0.125", ""},
-        {dinars, "1234.567", ""},
-        {dollars, "1.234,56", unclear + "such as 1500.25."},
-        {dollars, "1,2,3", unclear + "such as 1500.25."},
+        {dinars, "-12,500 RSD", unclear + "such as 1500,25."},
+        {dollars, "$12.500", unclear + "such as 1500.25."},
         {dollars, "-$1,234.56", ""},
-        {dollars, "1.500", ""},
-        {dollars, "12,50", ""},
         {PercentFormat{0, 2}, "12%", "The value must be a number, such as 0,25 for 25%."},
         {date, "31.02.2026", no_date},
         {date, "tomorrow", no_date},
@@ -154,6 +144,63 @@ TEST(ValueFormat, WhatIsNoNumberOrDateIsToldWithAnExample) {
     };
     for (const auto& [format, value, expected] : cases)
         EXPECT_EQ(format_violation_message(format, value).value_or(""), expected) << value;
+}
+
+TEST(ValueFormat, ATypedNumberIsTheOneThatItsWriterMeans) {
+    // In fields that show 1,234.56 and 1.234,56, and in one with three decimals.
+    const struct {
+        const char* typed;
+        const char* with_point;
+        const char* with_comma;
+        const char* weight;
+    } cases[] = {
+        {"1,234.50", "1234.50", "1234,50", "1234,50"},
+        {"1.234,56", "1234.56", "1234,56", "1234,56"},
+        {"12,5", "12.5", "12,5", "12,5"},
+        {"12.5", "12.5", "12,5", "12,5"},
+        {"1 234,50", "1234.50", "1234,50", "1234,50"},
+        {"\u22121\u00a0234", "-1234", "-1234", "-1234"},
+        {"1'234.5", "1234.5", "1234,5", "1234,5"},
+        {"0.125", "0.125", "0,125", "0,125"},
+        {"1234.567", "1234.567", "1234,567", "1234,567"},
+        {"1.000.000", "1000000", "1000000", "1000000"},
+        {"1,000,000", "1000000", "1000000", "1000000"},
+        {"12.000", "?", "12000", "12000"},
+        {"12,000", "12000", "?", "12,000"},
+        {"1,2,3", "?", "?", "?"},
+        {"12 34", "?", "?", "?"},
+        {"1.234.56,7", "?", "?", "?"},
+        {"1.234.5", "?", "?", "?"},
+    };
+    const auto kept = [](const FieldBehaviour& format, const char* typed) {
+        return format_violation_message(format, typed) ? "?" : kept_value(format, typed, 0);
+    };
+    for (const std::uint8_t ungrouped : {0, 1}) {
+        for (const auto& [typed, with_point, with_comma, weight] : cases) {
+            const auto format = [&](std::uint8_t decimals, int style) {
+                const auto separators = static_cast<std::uint8_t>(style + ungrouped);
+                return NumberFormat{decimals, separators, 0, false, ""};
+            };
+            EXPECT_EQ(kept(format(2, 0), typed), with_point) << typed;
+            EXPECT_EQ(kept(format(2, 2), typed), with_comma) << typed;
+            EXPECT_EQ(kept(format(3, 2), typed), weight) << typed;
+        }
+    }
+}
+
+TEST(ValueFormat, FieldsTakeTheNumbersThatTheyShow) {
+    for (int decimals = 0; decimals < 5; ++decimals) {
+        for (int style = 0; style < 5; ++style) {
+            const FieldBehaviour format =
+                NumberFormat{static_cast<std::uint8_t>(decimals), static_cast<std::uint8_t>(style),
+                             0, false, " RSD"};
+            for (const char* number : {"1", "125", "1125", "-12000", "1234567"}) {
+                const std::string shown = format_field_value(format, number).value_or("-");
+                EXPECT_EQ(format_violation_message(format, shown).value_or(""), "") << shown;
+                EXPECT_EQ(format_field_value(format, kept_value(format, shown, 0)), shown);
+            }
+        }
+    }
 }
 
 TEST(ValueFormat, FieldsTakeTheDatesThatTheyShow) {
@@ -175,13 +222,11 @@ TEST(ValueFormat, ValuesCanGoWithoutTheMarksOfTheirFormat) {
         {SpecialFormat{3}, "123-45-6789", "123456789"},
         {SpecialFormat{2}, "+381 64 123", "+381 64 123"},
         {NumberFormat{2, 0, 0, true, "$"}, "$1,234.50", "1234.50"},
-        {NumberFormat{2, 2, 0, false, ""}, "1.234,50", "1234,50"},
-        {NumberFormat{2, 2, 0, false, ""}, "1.5", "1,5"},
         {NumberFormat{2, 0, 0, false, ""}, "about 5", "about 5"},
         {DateFormat{"mm/dd"}, "7/4", "7/4"},
     };
     for (const auto& [format, value, plain] : cases)
-        EXPECT_EQ(plain_value(format, value), plain);
+        EXPECT_EQ(kept_value(format, value, 9), plain);
 }
 
 }  // namespace
