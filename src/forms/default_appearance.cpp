@@ -1,5 +1,6 @@
 #include "default_appearance.h"
 
+#include <span>
 #include <vector>
 
 #include "base/numbers.h"
@@ -30,6 +31,23 @@ std::optional<float> number_token(std::string_view token) {
     return static_cast<float>(*number);
 }
 
+// The operands of what sets a colour last, of which there are no more than `most`.
+std::vector<float> last_colour(std::string_view da, std::size_t most) {
+    const std::vector<std::string_view> tokens = tokens_of(da);
+    std::vector<float> colour;
+    for (std::size_t i = 0; i < tokens.size(); ++i) {
+        const std::string_view name = tokens[i];
+        const std::size_t parts = name == "g" ? 1 : name == "rg" ? 3 : name == "k" ? 4 : 0;
+        if (parts == 0 || parts > most || i < parts) continue;
+        std::vector<float> numbers;
+        for (const std::string_view token : std::span(tokens).subspan(i - parts, parts)) {
+            if (const auto number = number_token(token)) numbers.push_back(*number);
+        }
+        if (numbers.size() == parts) colour = numbers;
+    }
+    return colour;
+}
+
 }  // namespace
 
 DaFont parse_da_font(std::string_view da) {
@@ -44,38 +62,18 @@ DaFont parse_da_font(std::string_view da) {
 }
 
 std::optional<DrawnColor> parse_da_colour(std::string_view da) {
-    const std::vector<std::string_view> tokens = tokens_of(da);
-    std::optional<DrawnColor> colour;
-    for (std::size_t i = 1; i < tokens.size(); ++i) {
-        if (tokens[i] == "g") {
-            if (const auto grey = number_token(tokens[i - 1])) colour = {*grey, *grey, *grey};
-        } else if (tokens[i] == "rg" && i >= 3) {
-            const auto red = number_token(tokens[i - 3]);
-            const auto green = number_token(tokens[i - 2]);
-            const auto blue = number_token(tokens[i - 1]);
-            if (red && green && blue) colour = {*red, *green, *blue};
-        }
-    }
-    return colour;
+    const std::vector<float> colour = last_colour(da, 3);
+    if (colour.empty()) return std::nullopt;
+    return DrawnColor{colour.front(), colour[colour.size() / 2], colour.back()};
 }
 
 std::string colour_operator_of(std::string_view da) {
-    const std::vector<std::string_view> tokens = tokens_of(da);
-    std::string colour = "0 g ";
-    for (std::size_t i = 0; i < tokens.size(); ++i) {
-        const std::size_t parts = tokens[i] == "g"    ? 1
-                                  : tokens[i] == "rg" ? 3
-                                  : tokens[i] == "k"  ? 4
-                                                      : 0;
-        if (parts == 0 || i < parts) continue;
-        std::string found;
-        for (std::size_t part = i - parts; part < i; ++part) {
-            const std::optional<float> number = number_token(tokens[part]);
-            if (number) found += pdfobj::drawn_number(*number);
-        }
-        colour = found + std::string(tokens[i]) + " ";
-    }
-    return colour;
+    const std::vector<float> colour = last_colour(da, 4);
+    if (colour.empty()) return "0 g ";
+    std::string operation;
+    for (const float part : colour)
+        operation += pdfobj::drawn_number(part);
+    return operation + (colour.size() == 1 ? "g " : colour.size() == 3 ? "rg " : "k ");
 }
 
 std::string build_da(const std::string& font, float size, const std::optional<DrawnColor>& colour) {
