@@ -91,6 +91,8 @@ void read_rows(FormFieldRow& row, const pdfobj::Glance& widget, const pdfobj::Pa
     const double size = row.font_size_pt.value_or(0);
     const auto drawn = read_drawn_rows(widget, frame, options, {});
     row.rows = drawn ? *drawn : new_rows(widget, frame, size > 0 ? size : usual_size, options, {});
+    for (double* const length : {&row.rows->size, &row.rows->height, &row.rows->top})
+        *length *= frame.scale;
     row.rows->quarter_turns = (page.quarter_turns + 4 - frame.quarter_turns) % 4;
 }
 

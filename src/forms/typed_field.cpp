@@ -81,9 +81,13 @@ void draw_words(DrawnWords& drawn, const pdfobj::Document& objects, const pdfobj
     drawn.size = text.size;
     drawn.line_height = text.font->line().height() * line_spacing;
     drawn.font = pdf::normalize_font_name(text.font->design());
-    if (!is_there) return;
-    pdfobj::set_appearance(widget, look);
-    measure_letters(drawn, look);
+    if (is_there) {
+        pdfobj::set_appearance(widget, look);
+        measure_letters(drawn, look);
+    }
+    for (double* const length : {&drawn.border, &drawn.left, &drawn.baseline, &drawn.width,
+                                 &drawn.size, &drawn.line_height})
+        *length *= frame.scale;
 }
 
 void write_letters(JsonWriter& json, const DrawnWords& drawn) {

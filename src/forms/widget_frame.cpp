@@ -108,6 +108,9 @@ void read_direction(QPDFObjectHandle widget, WidgetFrame& frame) {
     const Matrix matrix =
         drawn.isStream() ? pdfobj::matrix_of(drawn.getDict().getKey("/Matrix")) : Matrix();
     frame.is_mirrored = matrix.a * matrix.d < matrix.b * matrix.c;
+    const double scale = std::hypot(matrix.c, matrix.d);
+    const bool is_slanted = matrix.a * matrix.b != 0;
+    if (!is_slanted && scale > 0.01 && scale < 100) frame.scale = scale;
     const std::optional<double> stated = pdfobj::number_of(entry_of(widget.getKey("/MK"), "/R"));
     if (stated)
         frame.quarter_turns = static_cast<int>(std::fmod(*stated, 360) / 90 + 4) % 4;
@@ -121,16 +124,18 @@ void read_direction(QPDFObjectHandle widget, WidgetFrame& frame) {
 
 QPDFObjectHandle new_widget_form(const pdfobj::Document& document, const WidgetFrame& frame,
                                  QPDFObjectHandle resources, const std::string& content) {
-    // Viewers move the turned drawing into the widget's place.
-    static constexpr const char* turns[2][4] = {
-        {nullptr, "[0 1 -1 0 0 0]", "[-1 0 0 -1 0 0]", "[0 -1 1 0 0 0]"},
-        {"[-1 0 0 1 0 0]", "[0 -1 -1 0 0 0]", "[1 0 0 -1 0 0]", "[0 1 1 0 0 0]"}};
     QPDFObjectHandle form =
         pdfobj::new_form_xobject(document, resources, content, static_cast<float>(frame.width),
                                  static_cast<float>(frame.height));
-    if (const char* const matrix = turns[frame.is_mirrored ? 1 : 0][frame.quarter_turns]) {
-        form.getDict().replaceKey("/Matrix", QPDFObjectHandle::parse(matrix));
-    }
+    if (frame.quarter_turns == 0 && !frame.is_mirrored && frame.scale == 1) return form;
+    // Viewers move the turned drawing into the widget's place.
+    constexpr std::pair<int, int> turns[] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
+    const auto [x, y] = turns[frame.quarter_turns];
+    const int side = frame.is_mirrored ? -1 : 1;
+    const double scale = frame.scale;
+    const QPDFObjectHandle::Matrix matrix(side * x * scale, side * y * scale, -y * scale, x * scale,
+                                          0, 0);
+    form.getDict().replaceKey("/Matrix", QPDFObjectHandle::newFromMatrix(matrix));
     return form;
 }
 
@@ -149,8 +154,8 @@ WidgetFrame draw_widget_frame(QPDFObjectHandle widget, bool is_round) {
     WidgetFrame frame;
     const Rect rect = pdfobj::read_rect(widget.getKey("/Rect")).value_or(Rect()).normalised();
     read_direction(widget, frame);
-    frame.width = rect.width();
-    frame.height = rect.height();
+    frame.width = rect.width() / frame.scale;
+    frame.height = rect.height() / frame.scale;
     if (frame.quarter_turns % 2 == 1) std::swap(frame.width, frame.height);
 
     const std::optional<DrawnColor> ground = read_mk_colour(widget, "/BG");

@@ -11,6 +11,9 @@ namespace orvan::forms {
 struct WidgetFrame {
     double width = 0;  // upright: the other way round for a widget that is turned by 90 degrees
     double height = 0;
+    // Of everything drawn in it. Programs that shrink pages shrink the drawings of fields, too, but
+    // not the sizes that these ask for.
+    double scale = 1;
     int quarter_turns = 0;     // of the widget on its page, counterclockwise
     bool is_mirrored = false;  // from left to right, as its former drawing was
     double border = 0;         // how far it reaches in

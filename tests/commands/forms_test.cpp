@@ -182,13 +182,17 @@ TEST_F(FormCommands, LettersStandWhereTheFieldWantsThem) {
         {"/Rect[100 100 300 120]/DA(/Helv 10 Tf 0 g)/Ff 16777216/MaxLen 4",
          "čččč",
          {122, 286, 278, 294}},
+        {"/Rect[100 100 300 120]/DA(/Helv 20 Tf 0 g)/AP<</N 7 0 R>>", "čččč", {102, 286, 124, 294}},
         {"/Rect[100 100 300 140]/DA(/Helv 0 Tf 0 g)", "č", {103, 270, 114, 288}},
         {"/Rect[100 100 140 120]/DA(/Helv 0 Tf 0 g)", "čččččččččč", {101, 287, 139, 293}},
     };
     const std::string mirrored =
         stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 200 50]/Matrix[-1 0 0 1 200 0]");
+    const std::string shrunk =
+        stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 400 40]/Matrix[.5 0 0 .5 0 0]");
     for (const auto& [entries, value, expected] : cases) {
-        open({std::string("<</Subtype/Widget/FT/Tx/T(a)") + entries + ">>", mirrored});
+        open({std::string("<</Subtype/Widget/FT/Tx/T(a)") + entries + ">>", mirrored, shrunk});
+        commit(0, text_patch("first"));
         commit(0, text_patch(value));
         save();
         const Box ink = drawn_box(out);
@@ -449,14 +453,22 @@ TEST_F(FormCommands, ALongerValidationDecidesByItself) {
 }
 
 TEST_F(FormCommands, TheFormatIsCheckedForThoseWhoAsk) {
-    open({widget("/FT/Tx/T(a)/V(7)/AA<<" +
-                 action("F", "AFNumber_Format\\(0, 0, 0, 0, '', true\\)") + ">>")});
-    const json refused = json::parse(text("commit_and_recompute", {{"page", 0},
-                                                                   {"annotIndex", 0},
-                                                                   {"patch", text_patch("12abc")},
-                                                                   {"mustSuitFormat", true}}));
-    EXPECT_EQ(refused["validationError"]["message"], "The value must be a number, such as 25.");
+    open(
+        {widget("/FT/Tx/T(a)/V(7)/AA<<" + action("F", "AFNumber_Format\\(0, 2, 0, 0, '', true\\)") +
+                action("V", "AFRange_Validate\\(true, 0, true, 20000\\)") + ">>")});
+    const auto refusal = [&](const char* typed) {
+        const json answer = json::parse(text("commit_and_recompute", {{"page", 0},
+                                                                      {"annotIndex", 0},
+                                                                      {"patch", text_patch(typed)},
+                                                                      {"mustSuitFormat", true}}));
+        return answer["validationError"].is_null() ? json() : answer["validationError"]["message"];
+    };
+    EXPECT_EQ(refusal("12abc"), "The value must be a number, such as 25.");
+    EXPECT_EQ(refusal("25.000"),
+              "The value must be greater than or equal to 0 and less than or equal to 20000.");
     EXPECT_EQ(column("value"), "\"7\"");
+    EXPECT_EQ(refusal("12.000"), nullptr);
+    EXPECT_EQ(column("value") + column("displayValue"), R"("12000""12.000")");
     EXPECT_EQ(commit(0, text_patch("12abc"))["validationError"], nullptr);
 }
 
