@@ -227,6 +227,17 @@ int quarter_turns_of(const AnnotationInput& text) {
     return (static_cast<int>(turns) + 4) % 4;
 }
 
+// The letters of a text that is larger than its page get smaller: nobody would see the rest of it.
+float fitting_size(const Drawing& drawing, const std::vector<std::string>& lines, float size) {
+    const pdfobj::FreeTextBox text = pdfobj::free_text_box_metrics(lines, size);
+    const double around = 2 * text.padding;
+    double width = drawing.frame.box.width() - around, height = drawing.frame.box.height() - around;
+    if ((drawing.frame.quarter_turns + quarter_turns_of(drawing.input)) % 2 == 1)
+        std::swap(width, height);
+    const double share = std::min(width / (text.width - around), height / (text.height - around));
+    return size * static_cast<float>(std::clamp(share, 0.01, 1.0));
+}
+
 // As large as it was drawn, but no smaller than the text needs: nobody would learn of words that
 // are cut off. It grows upwards and to the right, so that the last line stays, and stands on the
 // page, unless it was cropped away.
@@ -266,8 +277,9 @@ QPDFObjectHandle draw_text(const Drawing& drawing) {
     if (!input.rect || !input.text || is_all_white_space(*input.text)) {
         return QPDFObjectHandle::newNull();
     }
-    const float size = std::clamp(input.font_size.value_or(12), 4.0f, 144.0f);
     const std::vector<std::string> lines = pdfobj::free_text_lines(*input.text);
+    const float size =
+        fitting_size(drawing, lines, std::clamp(input.font_size.value_or(12), 4.0f, 144.0f));
     const Rect rect = text_rect(drawing, pdfobj::free_text_box_metrics(lines, size));
     QPDFObjectHandle annotation = new_colored_annotation(drawing, "/FreeText", rect);
     annotation.replaceKey("/Contents", pdfobj::text_object(*input.text));

@@ -142,6 +142,15 @@ TEST_F(Drawings, TextIsWholeAndReadsAsTyped) {
     EXPECT_GT(box.right - box.left, 90);
 }
 
+TEST_F(Drawings, TextIsSeenOnATinyPage) {
+    open(build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 8.5 11]/UserUnit 72>>"}));
+    apply({drawing("text", {{"rect", {0, 0.2, 0.5, 0.1, 0.1}}, {"text", "Hello"}})}, out);
+    const Box box = drawn_box(out);
+    EXPECT_GE(box.right - box.left, 3);
+    EXPECT_LT(box.right, 8);
+}
+
 // As pictures do, so that it stays on its place of the paper when the page is turned.
 TEST_F(Drawings, TextsTurnByQuarters) {
     const std::vector<json> text = {drawing("text", {{"rect", {0, 0.2, 0.5, 0.5, 0.05}},
