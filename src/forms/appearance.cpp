@@ -161,6 +161,11 @@ FieldDrawing AppearanceWriter::draft_value(QPDFObjectHandle widget, FormFieldKin
         kind == FormFieldKind::Text ? read_field_flags(widget).value_or(0) : 0;
     FieldDrawing drawing = new_drawing(widget);
     if (shown.is_red) drawing.colour = "1 0 0 rg ";
+    // A border that nobody sees costs letters of a stated size nothing of their height.
+    if (style.size > 0 && !drawing.frame.is_border_seen) {
+        drawing.area.bottom = 0;
+        drawing.area.top = drawing.frame.height;
+    }
     // As much again as the border, and some air where that is thin.
     const Rect inside =
         drawing.frame.inside(drawing.frame.border + std::max(drawing.frame.border, 1.0));

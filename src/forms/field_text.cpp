@@ -11,7 +11,7 @@ namespace orvan::forms {
 
 namespace {
 
-constexpr double smallest_size = 4;
+constexpr double smallest_size = 4;   // of a text that is too long otherwise
 constexpr double smallest_print = 5;  // that people read without a glass
 constexpr double single_line = 1.3;   // with the air around it
 constexpr double any_size = std::numeric_limits<double>::infinity();
@@ -52,7 +52,7 @@ double fitting_size(const std::u32string& text, const TextStyle& style, double w
     const double line = is_stated ? 0 : style.font->line().height() * single_line;
     const double highest = area.height() / std::max(line, style.font->reach(text).height());
     const double largest =
-        std::max(std::min(highest, style.is_cut ? highest : widest), smallest_size);
+        std::min(highest, style.is_cut ? highest : std::max(widest, smallest_size));
     return is_stated ? std::min(style.size, largest) : largest;
 }
 

@@ -174,6 +174,7 @@ WidgetFrame draw_widget_frame(QPDFObjectHandle widget, bool is_round) {
                          "f Q ";
     }
     if (border.width <= 0) return frame;
+    frame.is_border_seen = has_relief || colour;
     if (has_relief && !is_round) {
         const bool is_raised = border.style == BorderStyle::Beveled;
         frame.content += "q " + relief(frame, border.width, is_raised, ground) + "Q ";

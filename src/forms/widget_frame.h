@@ -17,6 +17,7 @@ struct WidgetFrame {
     int quarter_turns = 0;     // of the widget on its page, counterclockwise
     bool is_mirrored = false;  // from left to right, as its former drawing was
     double border = 0;         // how far it reaches in
+    bool is_border_seen = false;
     std::string content;
     std::string line_colour;  // the operator that sets it; empty without a border
 

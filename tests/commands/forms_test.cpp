@@ -217,6 +217,15 @@ TEST_F(FormCommands, AccentsOfCapitalsAreSeen) {
         EXPECT_NEAR(height("[100 100 300 160]", "/Ff 4096", name), whole, 1) << name;
         EXPECT_NEAR(height("[100 100 380 128]", "/Ff 16777216/MaxLen 9", name), whole, 1) << name;
     }
+    // All of the "g" is seen, though the field is lower than letters that can be read.
+    open({"<</Subtype/Widget/FT/Tx/T(a)/DA(/Helv 11 Tf 0 g)/Rect[100 100 300 103.8]>>"});
+    commit(0, text_patch("Žig"));
+    save();
+    const std::string look = output_of("qpdf", {"--qdf", out, "-"});
+    double size = 0;
+    const std::size_t font = look.find("/Helv ", look.find("/Tx BMC"));
+    ASSERT_EQ(std::sscanf(look.c_str() + font, "/Helv %lf Tf", &size), 1);
+    EXPECT_NEAR(size, 3.3, 0.3);
 }
 
 TEST_F(FormCommands, CellsShowEveryDigit) {
@@ -272,7 +281,7 @@ TEST_F(FormCommands, WhatAFieldCannotShowIsTold) {
     } cases[] = {
         {"", "short", ""},
         {"/DA(/Helv 18 Tf 0 g)", std::string(30, 'w'), ""},  // smaller, rather than cut off
-        {"/Rect[0 0 200 5]", "Ana", "The field is too small for letters that can be read."},
+        {"/Rect[0 0 200 3]", "Ana", "The field is too small for letters that can be read."},
         {"", long_text, no_room},
         {"/Ff 4096", "one", ""},
         {"/Ff 4096", "1\n2\n3\n4\n5\n6\n7\n8", no_room},
