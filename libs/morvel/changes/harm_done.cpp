@@ -106,7 +106,7 @@ class Assessment {
   private:
     bool is_changed_sign(const Sign& sign) const {
         if (const FilledPlace* field = field_that_said(sign))
-            return !field->is_open && says_otherwise(sign, *field);
+            return says_otherwise(sign, *field);
         return comes_into(around(sign, between_digits)) &&
                (is_hidden(sign.box) || is_altered(sign));
     }
