@@ -598,6 +598,12 @@ TEST_F(CoveredPages, OnlyWordsMayBeTouched) {
     for (const Case& test : {
              Case{"a frame on a word", true, text + "(Buyer) Tj ET", "0 0 100 35 re S"},
              Case{"a frame on digits", false, text + "(1 March) Tj ET", "0 0 100 35 re S"},
+             Case{"a line through a word", false, "BT /F1 12 Tf 300 414 Td (is not liable) Tj ET",
+                  "11 17 m 30 17 l S"},
+             Case{"a wave through a word", false, "BT /F1 12 Tf 300 414 Td (is not liable) Tj ET",
+                  "11 17 m 15 19 l 20 16 l 25 19 l 30 16 l S"},
+             Case{"a letter between words", true, "BT /F1 12 Tf 300 414 Td (is      it) Tj ET",
+                  "BT /F1 12 Tf 16 14 Td (a) Tj ET"},
              Case{"a frame on outlines", true, outlines, "0 0 100 35 re S"},
              Case{"a short line on outlines", false, outlines, "0 0 m 5 0 l S"},
              Case{"a ground that hides the tops of letters", false,
