@@ -165,7 +165,6 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
     const bool is_value = place.addition.kind == LaterAddition::Kind::Field;
     const bool writes =
         is_value || (place.addition.kind == LaterAddition::Kind::Comment && has_letters);
-    const bool is_answer = place.filled.is_open || place.is_list;
     const Differences changes(after_, {&before_.picture}, strong_step),
         letter_ink(before_.picture, {&before_.drawings}, strong_step),
         own_ink(former.picture, {nullptr}, strong_step);
@@ -193,7 +192,7 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
         return U'0' <= letter.code && letter.code <= U'9';
     };
     for (const PrintedLine& line : before_.lines) {
-        for (std::size_t i = 0; i < line.size() && !is_answer; ++i) {
+        for (std::size_t i = 0; i < line.size() && !place.is_list; ++i) {
             const PrintedLetter& letter = line[i];
             if (!is_in_word(letter) || letter.box.intersected(box).width() <= 0 ||
                 is_of_field(letter.box))
@@ -211,7 +210,7 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
                 return true;
         }
     }
-    if (!place.former || is_answer || place.filled.is_silent) return false;
+    if (!place.former || place.is_list || place.filled.is_silent) return false;
     // Without its frame, or what there is of it.
     const int edge = static_cast<int>(std::lround(3 * scale_));
     PixelBox inside = box;

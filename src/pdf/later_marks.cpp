@@ -544,13 +544,10 @@ class MarkPage {
     void add(const LaterMark& mark) {
         QPDFObjectHandle annotation = mark.annotation;
         hatch(mark.other_place, mark.colour);
-        QPDFObjectHandle looks = annotation.getKeyIfDict("/AP"), shown = looks.getKeyIfDict("/N");
-        if (shown.isNull()) {
+        QPDFObjectHandle looks = annotation.getKeyIfDict("/AP");
+        if (looks.getKeyIfDict("/N").isNull()) {
             hatch(pdfobj::room_without_appearance(annotation), mark.colour);
             if (is_filled(annotation)) fill(pdfobj::read_rect(annotation.getKey("/Rect")), mark);
-        } else if (!shown.isStream() && !morvel::is_field(annotation)) {
-            // Only fields have several looks: some viewers find none then, and draw their own.
-            fill(pdfobj::room_without_appearance(annotation), mark);
         }
         for (auto [key, look] : looks.getDictAsMap()) {
             if (look.isStream()) add_look(mark, look);

@@ -144,7 +144,6 @@ morvel::FilledPlace filled_place(QPDFObjectHandle former) {
     const bool is_signature = morvel::is_signature_field(former);
     return {.is_box = is_box,
             .is_silent = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
-            .is_open = morvel::has_value(former),
             .has_unseen_ground = !has_look &&
                                  (is_signature || morvel::field_name(former).empty()) &&
                                  former.getKey("/MK").getKeyIfDict("/BG").isArray()};
@@ -177,15 +176,15 @@ bool draws_nothing_else(const Image& drawings, const morvel::PixelBox& field, do
     return inside.width() > 0 && inside.height() > 0 && is_blank(drawings, inside);
 }
 
-// What an empty field said may go where it only asked to be signed. Every viewer draws the options
-// of a list in its own way.
+// What an empty field said may go where it only asked to be signed, or was a sum of nothing. Every
+// viewer draws the options of a list in its own way.
 void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
-                        std::span<const std::string> options) {
+                        std::span<const std::string> options, const std::set<std::size_t>& sums) {
     const auto may_be_silent = [&](const LaterPlace& place) {
         const auto i = static_cast<std::size_t>(&place - marked.places.data());
         return place.former && !place.filled.is_silent &&
                (place.addition.kind == morvel::LaterAddition::Kind::Signature ||
-                !options[i].empty());
+                !options[i].empty() || sums.contains(i));
     };
     if (std::ranges::none_of(marked.places, may_be_silent)) return;
     const double scale = reading_scale(frame);
@@ -212,7 +211,9 @@ void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
             for (const morvel::PrintedLetter& letter : line)
                 append_utf8(all, letter.code);
         }
-        place.filled.is_silent = words == all && only_ask_to_sign(former.words_in(box));
+        place.filled.is_silent =
+            words == all && (sums.contains(i) ? words.find_first_not_of("0.,") == words.npos
+                                              : only_ask_to_sign(former.words_in(box)));
     }
 }
 
@@ -231,6 +232,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     marked.notes = notes_without_look(signed_state, page);
     std::vector<LaterMark> marks;
     std::vector<std::string> options;  // of each place
+    std::set<std::size_t> sums;        // places that a script of the form fills in
     QPDFObjectHandle present = QPDFObjectHandle::newArray(), past = present.shallowCopy();
     for (const morvel::LaterLook& look : looks) {
         QPDFObjectHandle annotation = document.object(look.annotation);
@@ -253,6 +255,8 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         later.filled.got_words =
             !later.filled.is_box &&
             !pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("").empty();
+        if (!pdfobj::inherited(former, "/AA").getKeyIfDict("/C").isNull())
+            sums.insert(marked.places.size() - 1);
         QPDFObjectHandle former_look = pdfobj::shown_look(former);
         marked.is_clear &= !former_look.isNull() || is_place_to_write(former);
         if (former_look.isStream()) {
@@ -274,7 +278,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     marked.file = share(pdfobj::write_document(document));
     const double unit = pdfobj::number_of(sheet.getKey("/UserUnit")).value_or(1);
     marked.unit = std::max(unit, 1.0);
-    find_silent_fields(marked, pdfobj::displayed_media_frame(sheet), options);
+    find_silent_fields(marked, pdfobj::displayed_media_frame(sheet), options, sums);
     return marked;
 }
 

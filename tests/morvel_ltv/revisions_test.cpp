@@ -356,7 +356,7 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
     for (const Case& test : {
              Case{"a field filled in", filling, true, true, true},
              Case{"a value replaced", replacing, false, false, false},
-             Case{"another entry of a list than its first", choosing, false, true, true},
+             Case{"another entry of a list", choosing, false, false, false},
              Case{"a comment", comment, false, false, true},
              Case{"a place for the next signature", place, true, false, false},
          }) {

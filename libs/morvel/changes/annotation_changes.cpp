@@ -65,14 +65,24 @@ bool acts(QPDFObjectHandle annotation) {
     return annotation.hasKey("/AA") || annotation.hasKey("/A") || annotation.hasKey("/Dest");
 }
 
+// Only boxes have several looks. Where viewers find none, they draw something themselves.
+bool has_plain_look(QPDFObjectHandle annotation) {
+    QPDFObjectHandle looks = annotation.getKey("/AP"), state = annotation.getKey("/AS");
+    if (!looks.isDictionary()) return looks.isNull();
+    QPDFObjectHandle shown = looks.getKey("/N");
+    return shown.isStream() ||
+           (shown.isDictionary() && inherited(annotation, "/FT").isNameAndEquals("/Btn") &&
+            (!state.isName() || state.getName() == "/Off" || shown.hasKey(state.getName())));
+}
+
 // Some viewers draw no page at all when they meet a value of another kind, or draw something at a
-// place that has other numbers or comes from the parent.
+// place that has other numbers, comes from the parent or belongs to a kid as well.
 bool is_well_formed(QPDFObjectHandle annotation) {
-    QPDFObjectHandle state = annotation.getKey("/AS"), look = annotation.getKey("/AP");
-    QPDFObjectHandle value = annotation.getKey("/V"), place = annotation.getKey("/Rect");
-    return (place.isNull() ? inherited(annotation, "/Rect").isNull() : is_place(place)) &&
-           (state.isNull() || state.isName()) &&
-           (look.isNull() || (look.isDictionary() && look.hasKey("/N"))) &&
+    QPDFObjectHandle state = annotation.getKey("/AS"), value = annotation.getKey("/V");
+    QPDFObjectHandle place = annotation.getKey("/Rect");
+    return (place.isNull() ? inherited(annotation, "/Rect").isNull()
+                           : is_place(place) && !annotation.hasKey("/Kids")) &&
+           (state.isNull() || state.isName()) && has_plain_look(annotation) &&
            (value.isNull() || value.isString() || value.isName() || value.isArray() ||
             value.isStream() || is_signature_field(annotation));
 }
@@ -198,7 +208,7 @@ bool AnnotationJudge::may_correct(ObjectId annotation) {
 bool AnnotationJudge::may_fill_in(ObjectId id) {
     if (filled_.contains(id)) return true;
     QPDFObjectHandle field = before_.object(id);
-    if (!field.isDictionary() || (is_filled_in(field) && !has_preset_value(field))) return false;
+    if (!field.isDictionary() || is_filled_in(field)) return false;
     const bool is_own = belongs_to(own_, field);
     if (is_signature_field(field) && !is_own) return false;
     if (is_by_an_authority()) {
@@ -230,10 +240,8 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
             })) {
             revision_.object_to("another field came for " + quoted_name(name));
         }
-        if (inherits_from(filled_, field) && !belongs_to(own_, field) && is_filled_in(field) &&
-            !has_preset_value(field)) {
+        if (inherits_from(filled_, field) && !belongs_to(own_, field) && is_filled_in(field))
             revision_.object_to("the field " + quoted_name(name) + " was changed");
-        }
     }
 }
 
@@ -275,11 +283,6 @@ void AnnotationJudge::note_drawn_pages() {
     if (revision_.is_open && !revision_.drawn_pages.empty()) {
         revision_.doubt = "the signature that came with something on page " +
                           std::to_string(revision_.drawn_pages[0].page + 1) + " cannot be checked";
-    }
-    for (const ObjectId id : filled_) {
-        QPDFObjectHandle field = before_.object(id);
-        if (is_filled_in(field))
-            revision_.deeds.push_back({title_of(field) + " was changed", Liberty::FillIn});
     }
 }
 

@@ -35,6 +35,10 @@ bool says_something(QPDFObjectHandle value) {
     return !value.isNull();
 }
 
+bool has_value(QPDFObjectHandle field) {
+    return says_something(inherited(field, "/V"));
+}
+
 // Also true for what cannot be read. Readers differ in what they make of an odd beginning, so that
 // what draws nothing has nothing but blanks and comments, to its last byte.
 bool draws_something(QPDFObjectHandle appearance) {
@@ -59,22 +63,9 @@ std::string quoted_name(std::string_view name) {
 }
 
 bool is_filled_in(QPDFObjectHandle field) {
-    if (has_value(field)) return true;
+    if (has_value(field)) return inherited(field, "/AA").getKeyIfDict("/C").isNull();
     return inherited(field, "/FT").isNameAndEquals("/Btn") &&
            (has_flag(field, push_button) || says_something(field.getKey("/AS")));
-}
-
-bool has_value(QPDFObjectHandle field) {
-    return says_something(inherited(field, "/V"));
-}
-
-bool has_preset_value(QPDFObjectHandle field) {
-    if (!inherited(field, "/AA").getKeyIfDict("/C").isNull()) return true;
-    if (!has_flag(field, drop_down)) return false;
-    const auto value = orvan::pdfobj::pdf_object_text(inherited(field, "/V"));
-    const auto options = orvan::pdfobj::read_field_options(field);
-    return value == orvan::pdfobj::pdf_object_text(inherited(field, "/DV")) ||
-           (options && !options->empty() && options->front().export_value == value);
 }
 
 bool says_other_than_its_value(QPDFObjectHandle widget) {

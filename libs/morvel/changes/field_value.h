@@ -14,16 +14,11 @@ std::string field_name(QPDFObjectHandle field);
 // As a report tells it: fields can be called "none", or turn the line round.
 std::string quoted_name(std::string_view name);
 
-// Whether it has a value: filling in is no longer possible, only replacing.
+// Whether somebody gave it a value: filling in is no longer possible, only replacing. Sums that a
+// script of the form calculates change with the other answers; what signers saw, pages tell.
 bool is_filled_in(QPDFObjectHandle field);
 
 bool is_signature_field(QPDFObjectHandle field);
-
-bool has_value(QPDFObjectHandle field);
-
-// Whether nobody had to enter what it says: a script of the form calculates it, or it is the entry
-// of a list that stands there until another is chosen.
-bool has_preset_value(QPDFObjectHandle field);
 
 // Whether the text in its appearance is another one than its value, as far as nobody has to guess:
 // scripts of the form can put values into other words.

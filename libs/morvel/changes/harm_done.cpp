@@ -105,10 +105,9 @@ class Assessment {
 
   private:
     bool is_changed_sign(const Sign& sign) const {
-        if (const FilledPlace* field = field_that_said(sign))
-            return !field->is_open && says_otherwise(sign, *field);
+        if (const FilledPlace* field = field_that_said(sign)) return says_otherwise(sign, *field);
         return comes_into(around(sign, between_digits)) &&
-               (is_hidden(sign.box) || is_altered(sign));
+               (is_hidden(sign.box) || is_altered(sign) || is_struck_out(sign));
     }
 
     // Null for what is printed on the page itself.
@@ -321,6 +320,25 @@ class Assessment {
                    return is_new(x, y) && length_of_run(x, y, 1, 0, shortest, is_new) < shortest &&
                           length_of_run(x, y, 0, 1, shortest, is_new) < shortest;
                }) > 0;
+    }
+
+    // Pens that sign go up and down; one that goes along the line takes its words back. Comments
+    // may do that.
+    bool is_struck_out(const Sign& sign) const {
+        const int edge = sign.height() / 4, shortest = 2 * sign.height();
+        const auto [left, top, right, bottom] = sign.box;
+        const auto is_crossed = [&](int x, int y) {
+            const PixelBox middle = sign.is_upright ? PixelBox{left + edge, y, right - edge, y}
+                                                    : PixelBox{x, top + edge, x, bottom - edge};
+            return comes_into(middle, MarkColour::Unforeseen) ||
+                   (comes_into(middle) &&
+                    std::ranges::any_of(part_.fields, [&](const FilledPlace& field) {
+                        return field.box.holds_middle_of(middle);
+                    }));
+        };
+        const int x = (left + right) / 2, y = (top + bottom) / 2;
+        return is_crossed(x, y) && length_of_run(x, y, !sign.is_upright, sign.is_upright, shortest,
+                                                 is_crossed) >= shortest;
     }
 
     bool comes_into(const PixelBox& box, MarkColour colour) const {

@@ -111,7 +111,6 @@ struct FilledPlace {
     bool is_box = false;  // to tick
     // What it showed may go: nothing but what viewers draw for every empty field, or where to sign.
     bool is_silent = false;
-    bool is_open = false;            // it had an answer that is there to be replaced
     bool has_unseen_ground = false;  // which other viewers draw over the page
     bool got_words = false;
 };
