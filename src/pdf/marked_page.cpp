@@ -5,6 +5,7 @@
 #include <set>
 #include <sstream>
 
+#include "alike_looks.h"
 #include "base/app_error.h"
 #include "base/unicode.h"
 #include "later_marks.h"
@@ -243,9 +244,10 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
                                                       : morvel::MarkColour::Unforeseen});
         present.appendItem(shown_alone(annotation, pdfobj::shown_look(annotation)));
         if (place != rect->normalised()) marks.back().other_place = place;
+        marked.places.push_back({place, addition_of(annotation), marks.back().colour});
+        marked.places.back().addition.is_unclear = !is_shown_alike(annotation);
         QPDFObjectHandle former = signed_state.object(look.annotation);
         drop_signed_looks(annotation, former);
-        marked.places.push_back({place, addition_of(annotation), marks.back().colour});
         options.push_back(shown_options(annotation));
         marked.places.back().is_list = !options.back().empty();
         if (!former.isDictionary()) continue;

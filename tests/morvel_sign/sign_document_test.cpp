@@ -142,6 +142,20 @@ TEST_F(SignDocument, KeepsTheFormAndFindsForgottenSignatures) {
               "nor a dictionary");
 }
 
+// Who signed it saw that form.
+TEST_F(SignDocument, ASignedFormTakesNoForgottenSignature) {
+    const SharedBytes file = orvan::share(build_pdf({
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+        "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]>>",
+        "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R]>>",
+        "<</Type/Annot/Subtype/Widget/FT/Tx/T(text)/Rect[0 0 9 9]>>",
+        "<</Type/Annot/Subtype/Widget/FT/Sig/T(forgotten)/V 6 0 R/Rect[0 0 0 0]>>",
+        "<</Type/Sig>>",
+    }));
+    EXPECT_EQ(field_names(orvan::share(sign_document(file, make_signer(), {}))),
+              "text Signature1 ");
+}
+
 TEST_F(SignDocument, TextsAreReadableAnywhere) {
     SignerConfig config;
     config.reason = "Сагласан";

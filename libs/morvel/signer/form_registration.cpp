@@ -25,8 +25,10 @@ Array array_items(QPDFObjectHandle owner, const std::string& key) {
 }
 
 // Some programs put a signature's widget on its page and leave the form alone. Readers that go by
-// the form would lose sight of these signatures once the form lists any.
+// the form would lose sight of these signatures once there is one. A form that others have signed
+// takes none of them: it would no longer be what they signed.
 void add_forgotten_fields(const Document& document, Array& fields) {
+    const bool has_form = !document.catalog().getKey("/AcroForm").isNull();
     std::set<ObjectId> listed;
     for (const Value& field : fields) {
         if (const ObjectId* id = field.as<ObjectId>()) listed.insert(*id);
@@ -38,6 +40,7 @@ void add_forgotten_fields(const Document& document, Array& fields) {
             if (!annotation.isIndirect() || !annotation.isDictionary()) continue;
             if (!annotation.getKey("/FT").isNameAndEquals("/Sig")) continue;
             if (annotation.hasKey("/Parent")) continue;  // the form has it by that field
+            if (has_form && annotation.hasKey("/V")) continue;
             if (listed.insert(id_of(annotation)).second) fields.push_back(id_of(annotation));
         }
     }

@@ -21,6 +21,7 @@ struct LaterAddition {
     std::vector<std::string> lines = {};  // that it touches, or else stands beside
     bool is_on_lines = false;
     bool has_place = false;     // the signer saw a line, a box or the like there
+    bool is_unclear = false;    // other programs may show something else there
     bool alters_print = false;  // words or digits that were signed, or what a field showed
 };
 

@@ -112,6 +112,7 @@ std::string described(const LaterAddition& addition) {
     const char* separator = addition.is_on_lines ? " on " : " beside ";
     for (const std::string& line : addition.lines)
         text += std::exchange(separator, ", ") + quoted_name(line);
+    if (addition.is_unclear) text += "; other programs may show something else there";
     return text;
 }
 
