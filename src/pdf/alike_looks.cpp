@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <ranges>
 #include <set>
 #include <string>
 #include <utility>
@@ -17,6 +16,7 @@
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/syntax.h"
+#include "pdfobj/usage.h"
 
 namespace orvan::pdf {
 
@@ -73,6 +73,26 @@ bool is_plain_picture(QPDFObjectHandle image) {
            pdfobj::decode_picture(*packed, {1, 1});
 }
 
+// Which letters a font without a program shows is known by their names.
+bool is_plain_font(QPDFObjectHandle font) {
+    if (pdfobj::font_file(font).isStream()) return true;
+    QPDFObjectHandle names = font.getKey("/Encoding").getKeyIfDict("/Differences");
+    const std::vector<QPDFObjectHandle> items =
+        names.isArray() ? names.getArrayAsVector() : std::vector<QPDFObjectHandle>();
+    return font.getKey("/BaseFont").unparseResolved().find('+') == std::string::npos &&
+           std::ranges::none_of(
+               items, [](QPDFObjectHandle item) { return item.isNameAndEquals("/.notdef"); });
+}
+
+bool has_plain_filters(QPDFObjectHandle stream) {
+    static const Words known{"/FlateDecode", "/LZWDecode", "/ASCII85Decode", "/ASCIIHexDecode",
+                             "/RunLengthDecode"};
+    const auto packed = pdfobj::read_stream(stream);
+    return packed && std::ranges::all_of(packed->filters, [](pdfobj::StreamFilter filter) {
+               return known.contains(filter.name.unparseResolved());
+           });
+}
+
 class AlikeForms {
   public:
     bool contain(QPDFObjectHandle form, int depth = 0) {
@@ -87,13 +107,13 @@ class AlikeForms {
         Bytes content;
         if (depth > deepest || ++count_ > most_forms || !has_only(form.getDict(), known) ||
             !(group.isNull() || has_only(group, {"/Type", "/S", "/CS", "/I"})) ||
-            !pdfobj::append_decoded_data(content, form, largest_form)) {
+            !has_plain_filters(form) || !pdfobj::append_decoded_data(content, form, largest_form)) {
             return false;
         }
         // Some readers heed what stands for the plain colours.
-        for (const std::string& name :
-             resources.getKeyIfDict("/ColorSpace").getDictAsMap() | std::views::keys)
-            if (name.starts_with("/Default")) return false;
+        QPDFObjectHandle spaces = resources.getKeyIfDict("/ColorSpace");
+        for (const char* plain : {"/DefaultGray", "/DefaultRGB", "/DefaultCMYK"})
+            if (!spaces.getKeyIfDict(plain).isNull()) return false;
         std::vector<Colours> states(1);
         bool is_alike = true;
         return pdfobj::for_each_operation(as_text(content),
@@ -145,6 +165,7 @@ class AlikeForms {
                        return parse_number<double>(operand).has_value();
                    });
         }
+        if (name == "Tf") return is_plain_font(resource("/Font"));
         if (name == "gs") return is_plain_state(resource("/ExtGState"));
         if (name == "BDC" || name == "BMC") return operation.operands[0] != "/OC";
         if (name != "Do") return name != "sh" && name != "BI";

@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <limits>
+#include <map>
 #include <optional>
 #include <utility>
 
@@ -24,6 +26,15 @@ using morvel::unread;
 
 // Differences of which people are sure, and that nobody overlooks, of 255.
 constexpr int faint_step = 24, strong_step = 64;
+
+// Programs round the size of a page when they sign it.
+int value_at(const Image& picture, int x, int y, std::size_t colour) {
+    if (x < 0 || y < 0 || std::cmp_greater_equal(x, picture.width) ||
+        std::cmp_greater_equal(y, picture.height))
+        return 255;
+    const auto pixel = static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x);
+    return picture.pixels[pixel * 3 + colour];
+}
 
 // Where a picture differs from all of these. Null stands for paper, which lies around them, too.
 class Differences {
@@ -52,21 +63,12 @@ class Differences {
   private:
     bool is_at(int x, int y) const {
         return std::ranges::all_of(others_, [&](const Image* other) {
-            for (int colour = 0; colour < 3; ++colour) {
+            for (std::size_t colour = 0; colour < 3; ++colour) {
                 const int its = other ? value_at(*other, x, y, colour) : 255;
                 if (std::abs(value_at(picture_, x, y, colour) - its) > least_) return true;
             }
             return false;
         });
-    }
-
-    // Programs round the size of a page when they sign it.
-    static int value_at(const Image& picture, int x, int y, int colour) {
-        if (std::cmp_greater_equal(x, picture.width) || std::cmp_greater_equal(y, picture.height))
-            return 255;
-        const auto pixel =
-            static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x);
-        return picture.pixels[pixel * 3 + static_cast<std::size_t>(colour)];
     }
 
     const Image& picture_;
@@ -83,9 +85,148 @@ PixelBox widened(const PixelBox& box, int pixels) {
     return {box.left - pixels, box.top - pixels, box.right + pixels, box.bottom + pixels};
 }
 
+// Without a quarter on each side.
+PixelBox middle_of(const PixelBox& box) {
+    const int x = box.width() / 4, y = box.height() / 4;
+    return {box.left + x, box.top + y, box.right - x, box.bottom - y};
+}
+
+PixelBox extent_of(const PrintedLine& line) {
+    PixelBox extent = line.front().box;
+    for (const PrintedLetter& letter : line)
+        extent = extent.united(letter.box);
+    return extent;
+}
+
 PixelBox transposed(const PixelBox& box) {
     return {box.top, box.left, box.bottom, box.right};
 }
+
+// What is seen in a place is the truth, and letters only explain it.
+class Explanation {
+  public:
+    Explanation(const Image& picture, const PixelBox& place, std::span<const PrintedLine> letters)
+        : picture_(picture),
+          place_(place.intersected(
+              {0, 0, static_cast<int>(picture.width) - 1, static_cast<int>(picture.height) - 1})),
+          letter_count_(size()),
+          is_explained_(size()) {
+        for (const PrintedLine& line : letters) {
+            for (const PrintedLetter& letter : line) {
+                for (const std::size_t pixel : pixels_of(middle_of(letter.box)))
+                    letter_count_[pixel] = letter_count_[pixel] == 0 ? 1 : 2;
+            }
+        }
+    }
+
+    // What people can read. Two letters in one place look like a third.
+    std::string read(const PrintedLine& line) {
+        const auto shares_its_place = [&](const PrintedLetter& letter) {
+            return std::ranges::any_of(pixels_of(middle_of(letter.box)),
+                                       [&](std::size_t pixel) { return letter_count_[pixel] > 1; });
+        };
+        std::string text;
+        for (const SeenWord& word : seen_words(line, picture_)) {
+            if (word.text == unread || std::ranges::any_of(word.letters, shares_its_place))
+                continue;
+            for (const PrintedLetter& letter : word.letters) {
+                for (const std::size_t pixel : pixels_of(widened(letter.box, 2)))
+                    is_explained_[pixel] = true;
+            }
+            text += (text.empty() ? "" : " ") + word.text;
+        }
+        is_read_ |= !text.empty();
+        return text;
+    }
+
+    // Whether people see more. Words may bring a light ground along, and what was taken away
+    // leaves the former one.
+    bool leaves_something(const Image& before) const {
+        constexpr int palest_ink = 128, around = 20, smoothed_edge = 2;
+        const Colour ground = ground_in(picture_, place_);
+        const auto count = [&](int edge, const auto& test) {
+            const PixelBox inside = widened(place_, -edge);
+            int found = 0;
+            for (int y = inside.top; y <= inside.bottom; ++y) {
+                for (int x = inside.left; x <= inside.right; ++x)
+                    found += test(colour_at(picture_, x, y), colour_at(before, x, y), index(x, y));
+            }
+            return found;
+        };
+        const int changed = count(0, [](const Colour& seen, const Colour& was, std::size_t) {
+            return !is_between(seen, was, was);
+        });
+        if (2 * changed < place_.width() * place_.height()) {
+            return count(0, [&](const Colour& seen, const Colour& was, std::size_t pixel) {
+                       return !is_explained_[pixel] && !is_between(seen, was, ground);
+                   }) > 0;
+        }
+        if (!is_read_) {
+            const Colour paper = ground_in(before, widened(place_, around));
+            return !is_between(ground, paper, paper);
+        }
+        return std::ranges::min(ground) < palest_ink ||
+               count(smoothed_edge, [&](const Colour& seen, const Colour&, std::size_t pixel) {
+                   return !is_explained_[pixel] && !is_between(seen, ground, ground);
+               }) > 0;
+    }
+
+  private:
+    using Colour = std::array<int, 3>;
+
+    static Colour colour_at(const Image& picture, int x, int y) {
+        return {value_at(picture, x, y, 0), value_at(picture, x, y, 1), value_at(picture, x, y, 2)};
+    }
+
+    static bool is_between(const Colour& colour, const Colour& one, const Colour& other) {
+        for (std::size_t i = 0; i < colour.size(); ++i) {
+            const auto [low, high] = std::minmax(one[i], other[i]);
+            if (colour[i] < low - faint_step || colour[i] > high + faint_step) return false;
+        }
+        return true;
+    }
+
+    // That of most pixels.
+    static Colour ground_in(const Image& picture, const PixelBox& place) {
+        constexpr int step = 8;  // of 255
+        std::map<Colour, int> counts;
+        for (int y = place.top; y <= place.bottom; ++y) {
+            for (int x = place.left; x <= place.right; ++x) {
+                Colour colour = colour_at(picture, x, y);
+                for (int& part : colour)
+                    part -= part % step;
+                ++counts[colour];
+            }
+        }
+        const auto most =
+            std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; });
+        return most == counts.end() ? Colour{255, 255, 255} : most->first;
+    }
+
+    std::size_t size() const {
+        return static_cast<std::size_t>(std::max(place_.width(), 0)) *
+               static_cast<std::size_t>(std::max(place_.height(), 0));
+    }
+    std::size_t index(int x, int y) const {
+        return static_cast<std::size_t>(y - place_.top) * static_cast<std::size_t>(place_.width()) +
+               static_cast<std::size_t>(x - place_.left);
+    }
+    std::vector<std::size_t> pixels_of(const PixelBox& box) const {
+        const PixelBox part = box.intersected(place_);
+        std::vector<std::size_t> pixels;
+        for (int y = part.top; y <= part.bottom; ++y) {
+            for (int x = part.left; x <= part.right; ++x)
+                pixels.push_back(index(x, y));
+        }
+        return pixels;
+    }
+
+    const Image& picture_;
+    PixelBox place_;
+    std::vector<std::uint8_t> letter_count_;  // of letters whose middles lie there
+    std::vector<bool> is_explained_;
+    bool is_read_ = false;
+};
 
 }  // namespace
 
@@ -93,22 +234,23 @@ LaterWords::LaterWords(PdfiumDocument& before, PdfiumDocument& after, std::size_
     : page_(page),
       frame_(displayed_frame(before.load_page(page))),
       scale_(reading_scale(frame_)),
-      before_(before, page, scale_) {
-    after_ = draw(after, page, scale_);
+      before_(before, page, scale_),
+      after_(draw(after, page, scale_)),
+      filled_in_(after) {
     for (const PrintedLine& letters : before_.lines) {
         std::string text = read_as_seen(letters, before_.picture);
-        if (!text.empty() && text != unread) lines_.push_back({letters, std::move(text)});
+        // Arrows and dots say nothing.
+        if (!text.empty() && text != unread && std::ranges::any_of(letters, is_in_word))
+            lines_.push_back({letters, std::move(text)});
     }
 }
 
-std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) const {
+std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) {
     PdfiumDocument document = PdfiumDocument::load(marked.file);
     const SeenPage looks(document, MarkedPage::looks, scale_),
         former(document, MarkedPage::former_looks, scale_);
     const Image all_marks = draw(document, MarkedPage::marks, scale_);
-    Image unexplained = after_;
     const Differences marks(all_marks, {nullptr}), changes(after_, {&before_.picture}),
-        drawn(looks.picture, {nullptr}), more(unexplained, {&before_.picture}, faint_step),
         places(before_.drawings, {nullptr});
     std::vector<LaterAddition> additions;
     for (const LaterPlace& place : marked.places) {
@@ -116,28 +258,11 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) const {
         const bool is_changed = changes.are_in(box), is_marked = marks.are_in(box);
         if (!is_changed && !is_marked && place.addition.kind != LaterAddition::Kind::Comment)
             continue;
-        LaterAddition& addition = additions.emplace_back(place.addition);
+        LaterAddition addition = place.addition;
         addition.page = page_;
-        const auto explain = [&](std::span<const PrintedLetter> letters) {
-            for (const PrintedLetter& letter : letters)
-                copy_place(before_.picture, widened(letter.box, 2), unexplained);
-        };
-        const std::vector<PrintedLine> written = looks.lines_in(box);
-        for (const PrintedLine& line : written) {
-            const std::string words = read_as_seen(line, after_);
-            if (words.find(unread) == std::string::npos) explain(line);
-            if (!words.empty()) addition.words += (addition.words.empty() ? "" : " ") + words;
-        }
-        if (place.filled.is_silent) {
-            for (const PrintedLine& line : former.lines_in(box))
-                explain(line);
-        }
-        const bool only_takes = addition.words.empty() && is_changed && !drawn.are_in(box);
-        if ((more.are_in(box) || (addition.words.empty() && !only_takes)) && !only_takes &&
-            !addition.words.ends_with(unread))
-            addition.words += unread;
+        std::vector<PrintedLine> written = lines_within(looks.lines, box);
         addition.alters_print = alters_print(place, box, !written.empty(), former);
-
+        if (written.empty() && place.is_drawn_by_viewer) written = new_lines_in(box);
         // Other viewers may put it elsewhere in its place.
         const auto lies_under_it = [&](const PrintedLetter& letter) {
             const PixelBox within = letter.box.intersected(box);
@@ -150,10 +275,30 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) const {
                 addition.lines.push_back(line.text);
         }
         addition.is_on_lines = !addition.lines.empty();
-        if (addition.is_on_lines) continue;
-        addition.lines = lines_beside((is_changed ? changes : marks).extent_in(box).value_or(box),
-                                      addition.is_on_lines);
-        addition.has_place = places.are_in(box);
+        if (!addition.is_on_lines) {
+            const auto extent = (is_changed ? changes : marks).extent_in(box);
+            addition.lines = lines_beside(extent.value_or(box), addition.is_on_lines);
+            addition.has_place = places.are_in(box);
+        }
+        const std::size_t count = additions.size();
+        Explanation explanation(after_, box, written);
+        for (const PrintedLine& line : written) {
+            const std::string words = explanation.read(line);
+            if (words.empty()) continue;
+            const Line* begun = line_that_goes_on_in(extent_of(line));
+            if (!begun || std::ranges::find(addition.lines, begun->text) != addition.lines.end()) {
+                addition.words += (addition.words.empty() ? "" : " ") + words;
+                continue;
+            }
+            LaterAddition& apart = additions.emplace_back(addition);
+            apart.words = words;
+            apart.lines = {begun->text};
+            apart.is_on_lines = false;
+        }
+        addition.draws =
+            is_changed ? explanation.leaves_something(before_.picture) : addition.words.empty();
+        if (addition.draws || !addition.words.empty() || additions.size() == count)
+            additions.push_back(std::move(addition));
     }
     return additions;
 }
@@ -180,7 +325,7 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
         return std::pair(changed, all);
     };
     const std::vector<PrintedLine> prompt =
-        place.filled.is_silent ? former.lines_in(box) : std::vector<PrintedLine>();
+        place.filled.is_silent ? lines_within(former.lines, box) : std::vector<PrintedLine>();
     const auto is_of_field = [&](const PixelBox& letter) {
         return std::ranges::any_of(prompt, [&](const PrintedLine& line) {
             return std::ranges::any_of(line, [&](const PrintedLetter& own) {
@@ -199,9 +344,7 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
                 continue;
             const auto [changed, all] = changed_part(letter.box.intersected(box), letter_ink);
             if (2 * changed > all) return true;
-            const int edge_x = letter.box.width() / 4, edge_y = letter.box.height() / 4;
-            PixelBox inside{letter.box.left + edge_x, letter.box.top + edge_y,
-                            letter.box.right - edge_x, letter.box.bottom - edge_y};
+            PixelBox inside = middle_of(letter.box);
             const bool goes_on = is_digit(letter) && i + 1 < line.size() && is_digit(line[i + 1]) &&
                                  !line[i + 1].begins_word && letter.quarter_turns == 0;
             if (goes_on) inside.right = line[i + 1].box.left, inside.bottom = letter.box.bottom;
@@ -229,6 +372,41 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
     if (is_line({left, top, right, top + edge})) inside.top += edge;
     if (is_line({left, bottom - edge, right, bottom})) inside.bottom -= edge;
     return changed_part(inside, own_ink).first > 2;
+}
+
+std::vector<PrintedLine> LaterWords::new_lines_in(const PixelBox& place) {
+    if (!lines_after_) {
+        print_fields(filled_in_, page_);
+        lines_after_ = read_lines(filled_in_, page_, after_.width, after_.height);
+    }
+    std::vector<PrintedLine> former = lines_within(before_.lines, place),
+                             lines = lines_within(*lines_after_, place);
+    for (PrintedLine& line : lines) {
+        std::erase_if(line, [&](const PrintedLetter& letter) {
+            return std::ranges::any_of(former, [&](const PrintedLine& other) {
+                return std::ranges::any_of(other, [&](const PrintedLetter& old) {
+                    return old.code == letter.code &&
+                           widened(old.box, 1).holds_middle_of(letter.box);
+                });
+            });
+        });
+    }
+    std::erase_if(lines, std::mem_fn(&PrintedLine::empty));
+    return lines;
+}
+
+const LaterWords::Line* LaterWords::line_that_goes_on_in(const PixelBox& words) const {
+    const int height = (words.top + words.bottom) / 2;
+    int nearest = 2 * words.height();
+    const Line* found = nullptr;
+    for (const Line& line : lines_) {
+        for (const PrintedLetter& letter : line.letters) {
+            const auto [left, top, right, bottom] = letter.box;
+            const int gap = std::max(words.left - right, left - words.right);
+            if (top <= height && height <= bottom && gap < nearest) nearest = gap, found = &line;
+        }
+    }
+    return found;
 }
 
 std::vector<std::string> LaterWords::lines_beside(const PixelBox& place, bool& is_within) const {

@@ -14,7 +14,7 @@ class LaterWords {
     LaterWords(PdfiumDocument& before, PdfiumDocument& after, std::size_t page);
 
     // What these looks show, and where. They are told alike, whatever brought them.
-    std::vector<morvel::LaterAddition> tell(const MarkedPage& marked) const;
+    std::vector<morvel::LaterAddition> tell(const MarkedPage& marked);
 
   private:
     struct Line {
@@ -29,12 +29,20 @@ class LaterWords {
     // within one: in the gap of a sentence.
     std::vector<std::string> lines_beside(const morvel::PixelBox& place, bool& is_within) const;
 
+    // Those that the viewer writes itself, as a field has no look.
+    std::vector<morvel::PrintedLine> new_lines_in(const morvel::PixelBox& place);
+
+    // The printed one that these words seem to go on, as they stand right beside it; or null.
+    const Line* line_that_goes_on_in(const morvel::PixelBox& words) const;
+
     std::size_t page_;
     pdfobj::PageFrame frame_;
     double scale_;  // in pixels for a point
     SeenPage before_;
     Image after_;
-    std::vector<Line> lines_;  // that can be read
+    PdfiumDocument& filled_in_;
+    std::optional<std::vector<morvel::PrintedLine>> lines_after_;  // once asked for
+    std::vector<Line> lines_;                                      // that can be read
 };
 
 }  // namespace orvan::pdf

@@ -155,7 +155,7 @@ std::optional<LetterShape> seen_shape(const Image& picture, const PrintedLetter&
 
 }  // namespace
 
-std::string read_as_seen(std::span<const PrintedLetter> letters, const Image& picture) {
+std::vector<SeenWord> seen_words(std::span<const PrintedLetter> letters, const Image& picture) {
     constexpr float doubtful = 0.1F, doubtful_digit = 0.06F;
     // Without slim letters, which differ from face to face.
     constexpr std::u32string_view others =
@@ -168,11 +168,11 @@ std::string read_as_seen(std::span<const PrintedLetter> letters, const Image& pi
             return own <= known.difference_from(shape, other) + most;
         });
     };
-    std::string text;
+    std::vector<SeenWord> words;
     for (auto word = letters.begin(); word != letters.end();) {
         const auto end =
             std::find_if(std::next(word), letters.end(), std::mem_fn(&PrintedLetter::begins_word));
-        std::string read;
+        SeenWord read{{word, end}, {}};
         bool is_seen = false, is_read = true;
         for (; word != end; ++word) {
             const auto shape = seen_shape(picture, *word);
@@ -180,13 +180,19 @@ std::string read_as_seen(std::span<const PrintedLetter> letters, const Image& pi
             // A 6 that stands on its head is a 9.
             is_read =
                 is_read && shape && word->quarter_turns != 2 && looks_like(*shape, word->code);
-            append_utf8(read, word->code);
+            append_utf8(read.text, word->code);
         }
-        if (!is_seen) continue;
-        if (!is_read) read = unread;
-        if (text.ends_with(unread) && read == unread) continue;
-        if (!text.empty()) text += ' ';
-        text += read;
+        if (!is_read) read.text = unread;
+        if (is_seen) words.push_back(std::move(read));
+    }
+    return words;
+}
+
+std::string read_as_seen(std::span<const PrintedLetter> letters, const Image& picture) {
+    std::string text;
+    for (const SeenWord& word : seen_words(letters, picture)) {
+        if (text.ends_with(unread) && word.text == unread) continue;
+        text += (text.empty() ? "" : " ") + word.text;
     }
     return text;
 }

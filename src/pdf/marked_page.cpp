@@ -208,7 +208,7 @@ void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
             continue;
         }
         std::string all;  // also what is not seen alone, but may be on the page
-        for (const morvel::PrintedLine& line : former.lines_in(box)) {
+        for (const morvel::PrintedLine& line : lines_within(former.lines, box)) {
             for (const morvel::PrintedLetter& letter : line)
                 append_utf8(all, letter.code);
         }
@@ -246,6 +246,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         if (place != rect->normalised()) marks.back().other_place = place;
         marked.places.push_back({place, addition_of(annotation), marks.back().colour});
         marked.places.back().addition.is_unclear = !is_shown_alike(annotation);
+        marked.places.back().is_drawn_by_viewer = pdfobj::shown_look(annotation).isNull();
         QPDFObjectHandle former = signed_state.object(look.annotation);
         drop_signed_looks(annotation, former);
         options.push_back(shown_options(annotation));

@@ -13,6 +13,7 @@ struct LaterPlace {
     morvel::MarkColour colour = morvel::MarkColour::Unforeseen;
     std::optional<int> former = {};   // the field or note as it was signed, in the page's list
     morvel::FilledPlace filled = {};  // as which it counts then, without its box
+    bool is_drawn_by_viewer = false;  // as it has no look
     bool is_list = false;             // of which people see all options, as each viewer draws them
 };
 

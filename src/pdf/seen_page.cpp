@@ -154,8 +154,8 @@ SeenPage::SeenPage(PdfiumDocument& document, std::size_t page, double scale) {
     }
 }
 
-std::vector<PrintedLine> SeenPage::lines_in(const PixelBox& place) const {
-    std::vector<PrintedLine> within = lines;
+std::vector<PrintedLine> lines_within(std::span<const PrintedLine> lines, const PixelBox& place) {
+    std::vector<PrintedLine> within(lines.begin(), lines.end());
     for (PrintedLine& line : within)
         std::erase_if(
             line, [&](const PrintedLetter& letter) { return !place.holds_middle_of(letter.box); });
@@ -165,7 +165,7 @@ std::vector<PrintedLine> SeenPage::lines_in(const PixelBox& place) const {
 
 std::string SeenPage::words_in(const PixelBox& place) const {
     std::string words;
-    for (const PrintedLine& line : lines_in(place))
+    for (const PrintedLine& line : lines_within(lines, place))
         words += (words.empty() ? "" : " ") + read_as_seen(line, picture);
     return words;
 }

@@ -28,6 +28,9 @@ void print_fields(PdfiumDocument& document, std::size_t page);
 std::vector<morvel::PrintedLine> read_lines(const PdfiumDocument& document, std::size_t page,
                                             double width, double height);
 
+std::vector<morvel::PrintedLine> lines_within(std::span<const morvel::PrintedLine> lines,
+                                              const morvel::PixelBox& place);
+
 // With the pixels around it: edges are smoothed.
 morvel::PixelBox place_of(const Rect& place, const pdfobj::PageFrame& frame, double scale);
 
@@ -41,7 +44,6 @@ struct SeenPage {
     SeenPage(PdfiumDocument& document, std::size_t page, double scale);
 
     std::string words_in(const morvel::PixelBox& place) const;  // see read_as_seen()
-    std::vector<morvel::PrintedLine> lines_in(const morvel::PixelBox& place) const;
 
     Image picture;
     std::vector<morvel::PrintedLine> lines;

@@ -247,7 +247,7 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
         is_pink(draw_whole(before_, page.page, *before_.page_size(page.page)));
     PdfiumDocument before = load_uncropped(states_.before, page.page),
                    after = load_uncropped(states_.after, page.page);
-    const LaterWords words(before, after, page.page);
+    LaterWords words(before, after, page.page);
     for (const auto& [revision, marks] : marked) {
         harms.push_back(judge(page.page, revision, marks, places));
         harms.back().additions = words.tell(marks);

@@ -167,6 +167,8 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
                                        {"fieldName", addition.field_name},
                                        {"page", addition.page},
                                        {"words", addition.words},
+                                       {"draws", addition.draws},
+                                       {"isUnclear", addition.is_unclear},
                                        {"isOnLines", addition.is_on_lines},
                                        {"hasPlace", addition.has_place}});
         writer.key("lines").list(addition.lines).end_object();

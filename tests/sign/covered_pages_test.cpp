@@ -107,7 +107,7 @@ Look second_field(const std::string& rect) {
 }
 
 std::string told(const morvel::LaterAddition& addition) {
-    std::string text = addition.words;
+    std::string text = addition.words + (addition.draws ? "…" : "");
     for (const std::string& line : addition.lines)
         text += (addition.is_on_lines ? " on " : " beside ") + line;
     return text;

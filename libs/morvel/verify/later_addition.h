@@ -17,7 +17,8 @@ struct LaterAddition {
     Kind kind = Kind::Comment;
     std::string field_name = {};
     std::optional<std::size_t> page = {};  // none: it is seen on no page
-    std::string words = {};  // that people read; none where it only takes away what was there
+    std::string words = {};                // that people read
+    bool draws = false;  // more than these; with neither it only takes away what was there
     std::vector<std::string> lines = {};  // that it touches, or else stands beside
     bool is_on_lines = false;
     bool has_place = false;     // the signer saw a line, a box or the like there

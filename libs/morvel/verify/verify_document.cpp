@@ -103,12 +103,9 @@ std::string described(const LaterAddition& addition) {
     if (addition.kind != LaterAddition::Kind::Comment) text += quoted_name(addition.field_name);
     if (!addition.page) return text;
     text += " on page " + std::to_string(*addition.page + 1);
-    if (addition.words.empty()) {
-        text += " takes something away";
-    } else {
-        text +=
-            addition.words == unread ? " draws something" : " says " + quoted_name(addition.words);
-    }
+    if (!addition.words.empty()) text += " says " + quoted_name(addition.words);
+    if (addition.draws) text += addition.words.empty() ? " draws something" : " and draws more";
+    if (addition.words.empty() && !addition.draws) text += " takes something away";
     const char* separator = addition.is_on_lines ? " on " : " beside ";
     for (const std::string& line : addition.lines)
         text += std::exchange(separator, ", ") + quoted_name(line);
@@ -216,7 +213,7 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
     };
     for (const std::size_t page : changes.commented_pages) {
         if (!is_known(LaterAddition::Kind::Comment, page, &LaterAddition::page))
-            add(signature, {.page = page, .words = std::string(unread)});
+            add(signature, {.page = page, .draws = true});
     }
     for (const std::string& field : changes.filled_fields) {
         if (!is_known(LaterAddition::Kind::Field, field, &LaterAddition::field_name))
