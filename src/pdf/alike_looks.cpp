@@ -10,6 +10,7 @@
 #include "base/numbers.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/pictures/picture.h"
 #include "pdfobj/resources.h"
@@ -73,15 +74,18 @@ bool is_plain_picture(QPDFObjectHandle image) {
            pdfobj::decode_picture(*packed, {1, 1});
 }
 
-// Which letters a font without a program shows is known by their names.
-bool is_plain_font(QPDFObjectHandle font) {
-    if (pdfobj::font_file(font).isStream()) return true;
-    QPDFObjectHandle names = font.getKey("/Encoding").getKeyIfDict("/Differences");
-    const std::vector<QPDFObjectHandle> items =
-        names.isArray() ? names.getArrayAsVector() : std::vector<QPDFObjectHandle>();
-    return font.getKey("/BaseFont").unparseResolved().find('+') == std::string::npos &&
-           std::ranges::none_of(
-               items, [](QPDFObjectHandle item) { return item.isNameAndEquals("/.notdef"); });
+// The codes that have no letter: without a program, some readers find one all the same.
+std::string nameless_codes(QPDFObjectHandle font) {
+    QPDFObjectHandle names = font.getKeyIfDict("/Encoding").getKeyIfDict("/Differences");
+    std::string codes;
+    if (!names.isArray() || pdfobj::font_file(font).isStream()) return codes;
+    long long code = 0;
+    for (QPDFObjectHandle item : names.getArrayAsVector()) {
+        if (item.isInteger()) code = item.getIntValue();
+        if (item.isNameAndEquals("/.notdef")) codes += static_cast<char>(code);
+        if (item.isName()) ++code;
+    }
+    return codes;
 }
 
 bool has_plain_filters(QPDFObjectHandle stream) {
@@ -165,7 +169,20 @@ class AlikeForms {
                        return parse_number<double>(operand).has_value();
                    });
         }
-        if (name == "Tf") return is_plain_font(resource("/Font"));
+        if (name == "Tf") {
+            QPDFObjectHandle font = resource("/Font");
+            nameless_codes_ = nameless_codes(font);
+            return pdfobj::font_file(font).isStream() ||
+                   font.getKeyIfDict("/BaseFont").unparseResolved().find('+') == std::string::npos;
+        }
+        if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
+            const std::string_view shown = operation.operands.back();
+            const auto pieces = name == "TJ" ? pdfobj::array_elements(shown) : std::vector{shown};
+            return std::ranges::none_of(pieces, [&](std::string_view piece) {
+                return pdfobj::string_operand(piece).find_first_of(nameless_codes_) !=
+                       std::string::npos;
+            });
+        }
         if (name == "gs") return is_plain_state(resource("/ExtGState"));
         if (name == "BDC" || name == "BMC") return operation.operands[0] != "/OC";
         if (name != "Do") return name != "sh" && name != "BI";
@@ -178,6 +195,7 @@ class AlikeForms {
 
     int count_ = 0;
     bool awaits_colour_ = false;
+    std::string nameless_codes_;  // of the font
 };
 
 // Markers and the signs of notes, which every reader draws where it finds none. Some cut off what

@@ -102,6 +102,25 @@ PixelBox transposed(const PixelBox& box) {
     return {box.top, box.left, box.bottom, box.right};
 }
 
+// Without the sides along which a line runs.
+template <typename Ink>
+PixelBox within_frame(const PixelBox& box, int edge, const Ink& is_in) {
+    const auto is_line = [&](const PixelBox& side) {
+        const int right = side.width() / 4, down = side.height() / 4;
+        const bool is_level = side.width() > side.height();
+        return std::ranges::all_of(std::array{1, 2, 3}, [&](int part) {
+            const int x = side.left + part * right, y = side.top + part * down;
+            return is_in(is_level ? PixelBox{x, side.top, x, side.bottom}
+                                  : PixelBox{side.left, y, side.right, y});
+        });
+    };
+    const auto [left, top, right, bottom] = box;
+    return {is_line({left, top, left + edge, bottom}) ? left + edge : left,
+            is_line({left, top, right, top + edge}) ? top + edge : top,
+            is_line({right - edge, top, right, bottom}) ? right - edge : right,
+            is_line({left, bottom - edge, right, bottom}) ? bottom - edge : bottom};
+}
+
 // What is seen in a place is the truth, and letters only explain it.
 class Explanation {
   public:
@@ -139,36 +158,37 @@ class Explanation {
         return text;
     }
 
-    // Whether people see more. Words may bring a light ground along, and what was taken away
-    // leaves the former one.
-    bool leaves_something(const Image& before) const {
+    // Whether people see more. Words may bring a light ground and a thin frame along, and what was
+    // taken away leaves the former ground.
+    bool leaves_something(const Image& before, int frame) const {
         constexpr int palest_ink = 128, around = 20, smoothed_edge = 2;
         const Colour ground = ground_in(picture_, place_);
-        const auto count = [&](int edge, const auto& test) {
-            const PixelBox inside = widened(place_, -edge);
+        const auto count = [&](const PixelBox& part, const auto& test) {
             int found = 0;
-            for (int y = inside.top; y <= inside.bottom; ++y) {
-                for (int x = inside.left; x <= inside.right; ++x)
+            for (int y = part.top; y <= part.bottom; ++y) {
+                for (int x = part.left; x <= part.right; ++x)
                     found += test(colour_at(picture_, x, y), colour_at(before, x, y), index(x, y));
             }
             return found;
         };
-        const int changed = count(0, [](const Colour& seen, const Colour& was, std::size_t) {
+        const int changed = count(place_, [](const Colour& seen, const Colour& was, std::size_t) {
             return !is_between(seen, was, was);
         });
-        if (2 * changed < place_.width() * place_.height()) {
-            return count(0, [&](const Colour& seen, const Colour& was, std::size_t pixel) {
-                       return !is_explained_[pixel] && !is_between(seen, was, ground);
-                   }) > 0;
-        }
-        if (!is_read_) {
+        const bool has_new_ground = 2 * changed >= place_.width() * place_.height();
+        if (has_new_ground && !is_read_) {
             const Colour paper = ground_in(before, widened(place_, around));
             return !is_between(ground, paper, paper);
         }
-        return std::ranges::min(ground) < palest_ink ||
-               count(smoothed_edge, [&](const Colour& seen, const Colour&, std::size_t pixel) {
-                   return !is_explained_[pixel] && !is_between(seen, ground, ground);
-               }) > 0;
+        const auto has_more = [&](const PixelBox& part) {
+            return count(part, [&](const Colour& seen, const Colour& was, std::size_t pixel) {
+                       return !is_explained_[pixel] &&
+                              !is_between(seen, has_new_ground ? ground : was, ground);
+                   }) > 0;
+        };
+        PixelBox inside = has_new_ground ? widened(place_, -smoothed_edge) : place_;
+        const PixelBox framed = within_frame(place_, frame, has_more);
+        if (is_read_ && framed == widened(place_, -frame)) inside = framed;
+        return has_more(inside) || (has_new_ground && std::ranges::min(ground) < palest_ink);
     }
 
   private:
@@ -252,6 +272,7 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) {
     const Image all_marks = draw(document, MarkedPage::marks, scale_);
     const Differences marks(all_marks, {nullptr}), changes(after_, {&before_.picture}),
         places(before_.drawings, {nullptr});
+    const int thin_frame = static_cast<int>(std::lround(1.5 * scale_));
     std::vector<LaterAddition> additions;
     for (const LaterPlace& place : marked.places) {
         const PixelBox box = place_of(place.rect, frame_, scale_);
@@ -295,8 +316,9 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) {
             apart.lines = {begun->text};
             apart.is_on_lines = false;
         }
-        addition.draws =
-            is_changed ? explanation.leaves_something(before_.picture) : addition.words.empty();
+        const int frame = addition.is_on_lines ? 0 : thin_frame;
+        addition.draws = is_changed ? explanation.leaves_something(before_.picture, frame)
+                                    : addition.words.empty();
         if (addition.draws || !addition.words.empty() || additions.size() == count)
             additions.push_back(std::move(addition));
     }
@@ -354,23 +376,9 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
         }
     }
     if (!place.former || place.is_list || place.filled.is_silent) return false;
-    // Without its frame, or what there is of it.
-    const int edge = static_cast<int>(std::lround(3 * scale_));
-    PixelBox inside = box;
-    const auto is_line = [&](const PixelBox& side) {
-        const int right = side.width() / 4, down = side.height() / 4;
-        const bool is_level = side.width() > side.height();
-        return std::ranges::all_of(std::array{1, 2, 3}, [&](int part) {
-            const int x = side.left + part * right, y = side.top + part * down;
-            return own_ink.are_in(is_level ? PixelBox{x, side.top, x, side.bottom}
-                                           : PixelBox{side.left, y, side.right, y});
-        });
-    };
-    const auto [left, top, right, bottom] = box;
-    if (is_line({left, top, left + edge, bottom})) inside.left += edge;
-    if (is_line({right - edge, top, right, bottom})) inside.right -= edge;
-    if (is_line({left, top, right, top + edge})) inside.top += edge;
-    if (is_line({left, bottom - edge, right, bottom})) inside.bottom -= edge;
+    const PixelBox inside =
+        within_frame(box, static_cast<int>(std::lround(3 * scale_)),
+                     [&](const PixelBox& part) { return own_ink.are_in(part); });
     return changed_part(inside, own_ink).first > 2;
 }
 
@@ -403,7 +411,9 @@ const LaterWords::Line* LaterWords::line_that_goes_on_in(const PixelBox& words) 
         for (const PrintedLetter& letter : line.letters) {
             const auto [left, top, right, bottom] = letter.box;
             const int gap = std::max(words.left - right, left - words.right);
-            if (top <= height && height <= bottom && gap < nearest) nearest = gap, found = &line;
+            const bool is_level = letter.quarter_turns % 2 == 0;
+            if (is_level && top <= height && height <= bottom && gap < nearest)
+                nearest = gap, found = &line;
         }
     }
     return found;

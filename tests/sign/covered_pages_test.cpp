@@ -505,16 +505,18 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
     for (const Case& test : {
              Case{"on blank paper", "", name, "Signed by B"},
              Case{"through a line", "280 420 m 480 420 l S", name, "Signed by B"},
-             Case{"over a line", "280 420 m 480 420 l S", white + name, "Signed by B…"},
+             Case{"over a line", "280 420 m 480 420 l S", white + name, "Signed by B"},
              Case{"in a tinted box", "0.95 g 290 390 120 60 re f", white + name, "Signed by B"},
-             Case{"over the edge of one", "0.9 g 290 390 60 60 re f", white + name, "Signed by B…"},
+             Case{"over the edge of one", "0.9 g 290 390 60 60 re f", white + name, "Signed by B"},
              Case{"a box beside its label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET",
-                  "0 0 100 35 re S " + name, "Signed by B… beside Buyer:"},
+                  "0 0 100 35 re S " + name, "Signed by B beside Buyer:"},
              Case{"a box close to its label", "BT /F1 12 Tf 266 410 Td (Buyer) Tj ET",
                   "0 0 100 35 re S BT /F1 8 Tf 8 6 Td (Signed by B) Tj ET",
-                  "Signed by B… beside Buyer"},
+                  "Signed by B beside Buyer"},
              Case{"a long line of which little is seen", "BT /F1 9 Tf 300 394 Td (Ina) Tj ET",
                   "1 G 0 0 m 100 0 l S 0 G 0 0 m 5 0 l S", "… on Ina"},
+             Case{"a digit made of two", "",
+                  "BT /F1 12 Tf 20 10 Td (3) Tj -1 0 0 1 27 10 Tm (3) Tj ET", "…"},
              Case{"a digit in the next cell", "BT /F1 12 Tf 350 410 Td (1) Tj ET",
                   "BT /F1 12 Tf 20 10 Td (9) Tj ET", "9 beside 1"},
              Case{"an amount in a column of others", "BT /F1 12 Tf 320 430 Td (100) Tj ET",
@@ -554,6 +556,60 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
         ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
         EXPECT_EQ(first.later_additions[0].field_name, "Signature2");
         EXPECT_EQ(told(first.later_additions[0]), test.told);
+    }
+}
+
+TEST_F(CoveredPages, WordsOnALineOfTheirOwnAreToldBesideIt) {
+    morvel::SignedFile file(folder.path());
+    file.update({{{4, stream_object("BT /F1 12 Tf 200 420 Td (The price is 100) Tj "
+                                    "0 -15 Td (The seller is liable for damages) Tj ET")}}});
+    const Look look =
+        drawing("290 400 390 435", "BT /F1 12 Tf 4 20 Td (000) Tj /F1 8 Tf 60 -16 Td (Ana) Tj ET");
+    const auto first = judge(file.sign().show(look).sign("second"));
+    ASSERT_EQ(first.later_additions.size(), 2U) << first.summary;
+    EXPECT_EQ(told(first.later_additions[0]), "000 beside The price is 100");
+    EXPECT_EQ(told(first.later_additions[1]), "Ana on The seller is liable for damages");
+}
+
+// "900" in a state of its own.
+Look in_state(const std::string& state) {
+    Look look = drawing(beside_text, "/X Do", "", "/XObject<</X 91 0 R>>");
+    look.objects[91] =
+        stream_object("/Z gs BT /F1 12 Tf 4 6 Td (900) Tj ET",
+                      "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<</Font<</F1 5 0 R>>"
+                      "/ExtGState<</Z" +
+                          state + ">>>>");
+    return look;
+}
+
+TEST_F(CoveredPages, WhatOtherProgramsMayShowOtherwiseIsUnclear) {
+    struct Case {
+        const char* name;
+        bool is_unclear;
+        Look look;
+    };
+    const auto coloured = [](const std::string& colour, const std::string& spaces = "") {
+        return drawing(beside_text, colour + " BT /F1 12 Tf 4 6 Td (900) Tj ET", "",
+                       "/ColorSpace<<" + spaces + ">>");
+    };
+    const std::string grey = "[/CalGray<</WhitePoint[1 1 1]>>]";
+    for (const Case& test : {
+             Case{"blue", false, coloured("0 0 1 rg")},
+             Case{"a space with its colour", false, coloured("/DeviceRGB cs 0 0 1 sc")},
+             Case{"a space that begins with black", true, coloured("1 g /DeviceGray cs")},
+             Case{"a colour that the table lacks", true,
+                  coloured("/I cs 5 sc", "/I[/Indexed/DeviceGray 1<00FF>]")},
+             Case{"another grey for all", true, coloured("0.5 g", "/DefaultGray" + grey)},
+             Case{"half clear", false, in_state("<</ca 0.5/BM/Normal/SMask/None>>")},
+             Case{"under a mask", true, in_state("<</SMask<</S/Alpha/G 90 0 R>>>>")},
+             Case{"turned round", true, in_state("<</TR<</FunctionType 2/Domain[0 1]/N 1>>>>")},
+             Case{"with an unknown entry", true, in_state("<</New 1>>")},
+         }) {
+        SCOPED_TRACE(test.name);
+        const auto first =
+            judge(morvel::SignedFile(folder.path()).sign().show(test.look).sign("second"));
+        ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
+        EXPECT_EQ(first.later_additions[0].is_unclear, test.is_unclear);
     }
 }
 
@@ -851,7 +907,7 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                   "/FT/Tx/MK<</BG[1 1 1]>>/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added},
              Case{"tinted ground", beside_text, "/FT/Tx/MK<</BG[.8 .9 1]>>",
                   "/FT/Tx/MK<</BG[.8 .9 1]>>/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added,
-                  "one… beside Pay 100"},
+                  "one beside Pay 100"},
              Case{"tick in a circle", beside_text,
                   "/FT/Btn/AS/Off/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>",
                   "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>", morvel::Harm::Added,

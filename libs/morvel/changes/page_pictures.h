@@ -79,6 +79,7 @@ enum class MarkColour : std::uint8_t {
 // In pixels, with the last ones.
 struct PixelBox {
     int left = 0, top = 0, right = -1, bottom = -1;
+    bool operator==(const PixelBox&) const = default;
     int width() const { return right - left + 1; }
     int height() const { return bottom - top + 1; }
     bool holds(int x, int y) const { return left <= x && x <= right && top <= y && y <= bottom; }

@@ -64,8 +64,12 @@ export interface LaterAddition {
   fieldName: string;
   /** Null where it is not seen. */
   page: number | null;
-  /** That people read there: "…" for a drawing, and none where something was taken away. */
+  /** That people read there. */
   words: string;
+  /** They see more there than these. With neither, something was taken away. */
+  draws: boolean;
+  /** Other programs may show something else there. */
+  isUnclear: boolean;
   /** As they were signed, where it lies on words, or else the next ones beside it. */
   lines: string[];
   isOnLines: boolean;

@@ -73,21 +73,22 @@ function shortened(words: string, longest: number) {
  */
 function weighedAdditions(report: SignatureReport, longest: number) {
   const known = new Set<string>();
-  const weight = ({ words, lines, isOnLines, hasPlace }: LaterAddition) => {
+  const weight = ({ words, lines, isOnLines, hasPlace, isUnclear }: LaterAddition) => {
     const isRepeated = known.has(words);
     known.add(words);
-    if (isOnLines || lines.length > 1) return 0;
+    if (isOnLines || lines.length > 1 || isUnclear) return 0;
     return (/\p{N}/u.test(words) ? 1 : 3) + (isRepeated ? 4 : 0) + (hasPlace ? 1 : 0);
   };
   return report.laterAdditions
     .map((addition) => ({ ...addition, weight: weight(addition) }))
     .sort((a, b) => a.weight - b.weight)
-    .map(({ kind, fieldName, page, words, lines, isOnLines, weight }) => {
+    .map(({ kind, fieldName, page, words, draws, lines, isOnLines, isUnclear, weight }) => {
       if (page === null) return { weight, told: text().unseen[kind](quoted(fieldName)) };
-      const shown =
-        words === '…' ? text().drawing : words ? quoted(shortened(words, longest), Infinity) : text().gap;
+      const read = words ? [quoted(shortened(words, longest), Infinity)] : [];
+      const shown = text().all([...read, ...(draws ? [text().drawing] : [])]) || text().gap;
       const beside = lines.length > 0 ? quoted(lines.join(' … '), longest) : '';
-      return { weight, told: text().standing(shown, beside, isOnLines) };
+      const told = text().standing(shown, beside, isOnLines);
+      return { weight, told: isUnclear ? text().unclear(told) : told };
     });
 }
 

@@ -129,8 +129,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
 const signedAfter = (report: SignatureReport, reports: readonly SignatureReport[]) =>
   laterSigners(report, reports).map((signer) => {
     const places = report.laterPlaces.filter(({ fieldName }) => fieldName === signer.fieldName);
-    const pages = text().all(pageNumbers(places.map(({ page }) => page)));
-    return text().signedLater(nameOf(signer, reports), pages);
+    return text().signedLater(nameOf(signer, reports), pageNumbers(places.map(({ page }) => page)));
   });
 
 /** Nobody knows whether a signature holds that cannot be checked. */

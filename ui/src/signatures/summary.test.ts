@@ -21,7 +21,7 @@ const signed = (signerCommonName: string, later: Partial<SignatureReport> = {}) 
 const rect = { x: 0, y: 0, width: 1, height: 1 };
 const on = (page: number, fieldName = '') => ({ page, fieldName, rect, isPagePink: false });
 const added = (words: string, lines: string[] = [], more: Partial<LaterAddition> = {}): LaterAddition => ({
-  ...{ kind: 'field', fieldName: 'a', page: 0, words, lines, isOnLines: false, hasPlace: false },
+  ...{ kind: 'field', fieldName: 'a', page: 0, words, draws: false, isUnclear: false, lines, isOnLines: false, hasPlace: false },
   ...more,
 });
 
@@ -57,8 +57,11 @@ it('says what was added and where, whatever brought it', () => {
   expect(after(added('not', ['The seller is', 'liable']))).toBe(
     '“Ana” signed all but what is marked pink on page 1: “not” beside “The seller is … liable”.',
   );
-  expect(after(added('…', ['I pay'], { kind: 'comment', isOnLines: true }))).toContain(
+  expect(after(added('', ['I pay'], { draws: true, isOnLines: true }))).toContain(
     ': something drawn on “I pay”.',
+  );
+  expect(after(added('Ana', ['Total:'], { draws: true, isUnclear: true }))).toContain(
+    ': “Ana” and something drawn beside “Total:” (other programs may show something else there).',
   );
   expect(after(added('', ['not'], { kind: 'signature' }))).toContain(': something missing beside “not”.');
   const form = Array.from({ length: 24 }, (_, i) => added(`${i}`, ['Name'], { hasPlace: true }));
@@ -76,6 +79,11 @@ it('says what was added and where, whatever brought it', () => {
   expect(summaryOf([signed('Ana', { laterAdditions: [unseen] })])).toBe(
     '“Ana” signed all but the field “a”.',
   );
+});
+
+it('counts pages as people do', () => {
+  const ana = signed('Ana', { laterPlaces: [on(0, 'Boris'), on(1, 'Boris')] });
+  expect(summaryOf([ana, signed('Boris')])).toContain('marked pink on pages 1 and 2.');
 });
 
 it('tells marks from a paper that is pink itself', () => {

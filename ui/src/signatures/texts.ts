@@ -11,6 +11,9 @@ const fewOf = (last: string, more: (count: number) => string) => (names: readonl
 const few = fewOf('and', (count) => `${count} more`);
 const malo = fewOf('i', (count) => `još ${count}`);
 
+const strane = (pages: readonly string[]) => `${pages.length > 1 ? 'strane' : 'strana'} ${malo(pages)}`;
+const onPages = (pages: readonly string[]) => `on page${pages.length > 1 ? 's' : ''} ${few(pages)}`;
+
 const qualification = (texts: Record<string, string>) => (key: string) =>
   texts[key.slice(key.lastIndexOf('.') + 1)] ?? texts.indeterminate!;
 
@@ -62,6 +65,10 @@ export const text = texts({
     lines ? `${shown} ${isOnLines ? 'on' : 'beside'} ${lines}` : shown,
     lines ? `${shown} ${isOnLines ? 'na tekstu' : 'pored teksta'} ${lines}` : shown,
   ],
+  unclear: (told: string) => [
+    `${told} (other programs may show something else there)`,
+    `${told} (drugi programi tu mogu da prikažu nešto drugo)`,
+  ],
   unseen: {
     comment: () => ['a comment', 'komentar'],
     field: (name: string) => [`the field ${name}`, `polje ${name}`],
@@ -73,10 +80,10 @@ export const text = texts({
   ],
   isMarked: (signer: string, pages: readonly string[], added: string) => [
     pages.length > 0
-      ? `${signer} signed all but what is marked pink on page ${few(pages)}${added && `: ${added}`}.`
+      ? `${signer} signed all but what is marked pink ${onPages(pages)}${added && `: ${added}`}.`
       : `${signer} signed all but ${added}.`,
     pages.length > 0
-      ? `Potpis ${signer} ne važi za ono što je označeno ružičasto: strana ${malo(pages)}${
+      ? `Potpis ${signer} ne važi za ono što je označeno ružičasto: ${strane(pages)}${
           added && ` (${added})`
         }.`
       : `Potpis ${signer} ne važi za ovo: ${added}.`,
@@ -90,12 +97,12 @@ export const text = texts({
     'Pokažite na traku pored papira da vidite ko je to dodao.',
   ],
   isPink: (pages: readonly string[]) => [
-    `There is other pink on page ${few(pages)}: what is marked stands beside the bars at the edge of the paper.`,
-    `Ima i drugog ružičastog (strana ${malo(pages)}): označeno je ono što stoji uz trake na ivici papira.`,
+    `There is other pink ${onPages(pages)}: what is marked stands beside the bars at the edge of the paper.`,
+    `Ima i drugog ružičastog (${strane(pages)}): označeno je ono što stoji uz trake na ivici papira.`,
   ],
   laterIsMarked: (pages: readonly string[]) => [
-    `What came later is marked pink on page ${few(pages)}.`,
-    `Ono što je dodato kasnije označeno je ružičasto: strana ${malo(pages)}.`,
+    `What came later is marked pink ${onPages(pages)}.`,
+    `Ono što je dodato kasnije označeno je ružičasto: ${strane(pages)}.`,
   ],
   notSigned: (names: string) => [`Not signed by ${names}`, `Za ovo ne važi potpis ${names}`],
   otherwiseUnchanged: ['Otherwise unchanged.', 'Ostalo nije menjano.'],
@@ -217,9 +224,11 @@ export const text = texts({
   why: ['Why', 'Zašto'],
   added: ['Added later', 'Dodato kasnije'],
   alsoLater: ['Also later', 'Još kasnije'],
-  signedLater: (name: string, pages: string) => [
-    pages ? `${name} signed and added something on page ${pages}.` : `${name} signed.`,
-    pages ? `Potpis ${name}, uz koji je nešto dodato na strani ${pages}.` : `Potpis ${name}.`,
+  signedLater: (name: string, pages: readonly string[]) => [
+    pages.length > 0 ? `${name} signed and added something ${onPages(pages)}.` : `${name} signed.`,
+    pages.length > 0
+      ? `Potpis ${name}, uz koji je nešto dodato: ${strane(pages)}.`
+      : `Potpis ${name}.`,
   ],
   obstacles: {
     certificateIsMissing: [
