@@ -53,6 +53,21 @@ std::string letters_of(const PaintedText& text) {
     return letters;
 }
 
+std::optional<std::string> letters_in(const PagePainting& painting) {
+    constexpr std::uint32_t tab = 9;  // many programs write them, for nothing to be seen
+    std::string letters;
+    for (const PaintedText& shown : painting.texts) {
+        const auto& font = shown.state->font;
+        if (!font) return std::nullopt;
+        for (const TextElement& element : text_elements(shown.operand, *font)) {
+            const bool is_seen = element.is_letter && element.code != tab;
+            if (is_seen && font->text(element.code).empty()) return std::nullopt;
+        }
+        letters += letters_of(shown);
+    }
+    return letters;
+}
+
 double advance_of(const TextElement& element, const GraphicsState& state) {
     if (!element.is_letter) return -element.gap / 1000 * em_of(state);
     const bool is_space =

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,6 +10,7 @@
 namespace orvan::pdfobj {
 
 struct GraphicsState;
+struct PagePainting;
 struct PaintedText;
 
 // A letter of a shown text, or a gap between two.
@@ -24,6 +26,9 @@ std::vector<TextElement> text_elements(std::string_view operand, const FontCodes
 
 // What a text reads as, as far as its font tells.
 std::string letters_of(const PaintedText& text);
+
+// What a drawing reads as; none where nobody can tell.
+std::optional<std::string> letters_in(const PagePainting& painting);
 
 // The way from the element's origin to the next one's along the line, in text space.
 double advance_of(const TextElement& element, const GraphicsState& state);

@@ -43,21 +43,6 @@ bool is_ambiguous(std::string_view content) {
     return saves_in_text;
 }
 
-// None where nobody can tell what is read there.
-std::optional<std::string> read_letters(const pdfobj::PagePainting& painting) {
-    std::string letters;
-    for (const pdfobj::PaintedText& shown : painting.texts) {
-        const pdfobj::FontCodes& font = *shown.state->font;
-        for (const pdfobj::TextElement& element : pdfobj::text_elements(shown.operand, font)) {
-            constexpr std::uint32_t tab = 9;  // many programs write them, for nothing to be seen
-            const bool is_seen = element.is_letter && element.code != tab;
-            if (is_seen && font.text(element.code).empty()) return std::nullopt;
-        }
-        letters += pdfobj::letters_of(shown);
-    }
-    return letters;
-}
-
 // Formats write "0%" where nothing is filled in, and other scripts whatever they like.
 bool may_differ(QPDFObjectHandle widget, bool is_empty) {
     const auto format = read_field_behaviours(pdfobj::field_of_widget(widget)).format;
@@ -79,7 +64,7 @@ bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
         pdfobj::read_painting(look.getDict(), as_text(data), fonts);
     const bool shows_forms = std::ranges::any_of(
         painting.shapes, [](const pdfobj::PaintedShape& shape) { return shape.name == "Do"; });
-    const std::optional<std::string> text = read_letters(painting);
+    const std::optional<std::string> text = pdfobj::letters_in(painting);
     const bool is_clear = !is_ambiguous(as_text(data));
     if (shows_forms || !text) return is_clear || !is_believed;
     const std::u32string letters = letters_in(*text);
