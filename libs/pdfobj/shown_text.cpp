@@ -53,17 +53,16 @@ std::string letters_of(const PaintedText& text) {
     return letters;
 }
 
-std::optional<std::string> letters_in(const PagePainting& painting) {
+ReadLetters letters_in(const PagePainting& painting) {
     constexpr std::uint32_t tab = 9;  // many programs write them, for nothing to be seen
-    std::string letters;
+    ReadLetters letters;
     for (const PaintedText& shown : painting.texts) {
-        const auto& font = shown.state->font;
-        if (!font) return std::nullopt;
-        for (const TextElement& element : text_elements(shown.operand, *font)) {
+        const FontCodes& font = *shown.state->font;
+        for (const TextElement& element : text_elements(shown.operand, font)) {
             const bool is_seen = element.is_letter && element.code != tab;
-            if (is_seen && font->text(element.code).empty()) return std::nullopt;
+            if (is_seen && font.text(element.code).empty()) letters.are_all = false;
         }
-        letters += letters_of(shown);
+        letters.known += letters_of(shown);
     }
     return letters;
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,8 +26,12 @@ std::vector<TextElement> text_elements(std::string_view operand, const FontCodes
 // What a text reads as, as far as its font tells.
 std::string letters_of(const PaintedText& text);
 
-// What a drawing reads as; none where nobody can tell.
-std::optional<std::string> letters_in(const PagePainting& painting);
+// What a drawing reads as.
+struct ReadLetters {
+    std::string known;
+    bool are_all = true;  // else nobody can tell what the others are
+};
+ReadLetters letters_in(const PagePainting& painting);
 
 // The way from the element's origin to the next one's along the line, in text space.
 double advance_of(const TextElement& element, const GraphicsState& state);

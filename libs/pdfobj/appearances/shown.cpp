@@ -52,7 +52,8 @@ std::string text_in_look(QPDFObjectHandle look) {
     Bytes content;
     if (!append_decoded_data(content, look, largest_look)) return {};
     FontTable fonts([](const std::string&, char32_t) { return 0.5; });
-    return letters_in(read_painting(look.getDict(), as_text(content), fonts)).value_or("");
+    const ReadLetters letters = letters_in(read_painting(look.getDict(), as_text(content), fonts));
+    return letters.are_all ? letters.known : std::string();
 }
 
 }  // namespace orvan::pdfobj
