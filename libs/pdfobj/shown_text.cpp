@@ -53,6 +53,20 @@ std::string letters_of(const PaintedText& text) {
     return letters;
 }
 
+ReadLetters letters_in(const PagePainting& painting) {
+    constexpr std::uint32_t tab = 9;  // many programs write them, for nothing to be seen
+    ReadLetters letters;
+    for (const PaintedText& shown : painting.texts) {
+        const FontCodes& font = *shown.state->font;
+        for (const TextElement& element : text_elements(shown.operand, font)) {
+            const bool is_seen = element.is_letter && element.code != tab;
+            if (is_seen && font.text(element.code).empty()) letters.are_all = false;
+        }
+        letters.known += letters_of(shown);
+    }
+    return letters;
+}
+
 double advance_of(const TextElement& element, const GraphicsState& state) {
     if (!element.is_letter) return -element.gap / 1000 * em_of(state);
     const bool is_space =

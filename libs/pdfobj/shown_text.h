@@ -9,6 +9,7 @@
 namespace orvan::pdfobj {
 
 struct GraphicsState;
+struct PagePainting;
 struct PaintedText;
 
 // A letter of a shown text, or a gap between two.
@@ -24,6 +25,13 @@ std::vector<TextElement> text_elements(std::string_view operand, const FontCodes
 
 // What a text reads as, as far as its font tells.
 std::string letters_of(const PaintedText& text);
+
+// What a drawing reads as.
+struct ReadLetters {
+    std::string known;
+    bool are_all = true;  // else nobody can tell what the others are
+};
+ReadLetters letters_in(const PagePainting& painting);
 
 // The way from the element's origin to the next one's along the line, in text space.
 double advance_of(const TextElement& element, const GraphicsState& state);

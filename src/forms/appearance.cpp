@@ -126,7 +126,7 @@ void AppearanceWriter::note(QPDFObjectHandle widget,
 }
 
 TextStyle AppearanceWriter::style_of(QPDFObjectHandle widget, std::string_view text) {
-    const std::string da = read_field_da(document_, widget).value_or(usual_da);
+    const std::string da = read_field_da(document_, widget);
     const auto [name, size] = parse_da_font(da);
     TextStyle style{.font = fonts_.find(name.value_or(usual_font), drawable_text(text)),
                     .size = std::clamp<double>(size.value_or(0), 0, 1000)};
@@ -142,7 +142,7 @@ FieldDrawing AppearanceWriter::new_drawing(QPDFObjectHandle widget) {
     FieldDrawing drawing;
     drawing.frame = draw_widget_frame(widget);
     drawing.area = drawing.frame.inside(drawing.frame.border);
-    drawing.colour = colour_operator_of(read_field_da(document_, widget).value_or(usual_da));
+    drawing.colour = colour_operator_of(read_field_da(document_, widget));
     return drawing;
 }
 
@@ -161,8 +161,9 @@ FieldDrawing AppearanceWriter::draft_value(QPDFObjectHandle widget, FormFieldKin
         kind == FormFieldKind::Text ? read_field_flags(widget).value_or(0) : 0;
     FieldDrawing drawing = new_drawing(widget);
     if (shown.is_red) drawing.colour = "1 0 0 rg ";
-    // A border that nobody sees costs letters of a stated size nothing of their height.
-    if (style.size > 0 && !drawing.frame.is_border_seen) {
+    // A border that nobody sees costs a line of a stated size nothing of its height.
+    const bool is_line = (flags & flag::multiline) == 0;
+    if (is_line && style.size > 0 && !drawing.frame.is_border_seen) {
         drawing.area.bottom = 0;
         drawing.area.top = drawing.frame.height;
     }
@@ -172,11 +173,11 @@ FieldDrawing AppearanceWriter::draft_value(QPDFObjectHandle widget, FormFieldKin
     if (shown.cells > 0) {
         drawing.ground = cell_dividers(drawing.frame, drawing.area, shown.cells);
         drawing.text = lay_out_comb(drawable_text(shown.text), shown.cells, style, drawing.area);
-    } else if (flags & flag::multiline) {
-        drawing.text = lay_out_paragraphs(shown.text, style, inside, drawing.area.bottom);
-    } else {
+    } else if (is_line) {
         const Rect line{inside.left, drawing.area.bottom, inside.right, drawing.area.top};
         drawing.text = lay_out_line(drawable_text(shown.text), style, line);
+    } else {
+        drawing.text = lay_out_paragraphs(shown.text, style, inside, drawing.area.bottom);
     }
     if (!shown.text.empty()) drawing.shortcoming = shortcoming_of(shown, drawing.text);
     return drawing;

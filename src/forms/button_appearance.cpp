@@ -1,20 +1,19 @@
 #include "button_appearance.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/app_error.h"
 #include "base/numbers.h"
 #include "base/unicode.h"
+#include "pdfobj/appearances/form.h"
 #include "pdfobj/structure/dictionary_parts.h"
-#include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/widgets.h"
+#include "widget_frame.h"
 
 namespace orvan::forms {
 
 namespace {
-
-// Control points that make four curves look like a circle stand this far from its ends, in radii.
-constexpr float curve_handle = 0.5523f;
 
 void append_numbers(std::string& out, std::initializer_list<float> numbers) {
     for (const float number : numbers) {
@@ -27,22 +26,6 @@ std::string border(float width, float height) {
     std::string content = "q 0 G 1 w 0.5 0.5 ";
     append_numbers(content, {width - 1, height - 1});
     return content + "re s Q";
-}
-
-std::string circle_path(bool filled, float x, float y, float radius) {
-    const float r = radius;
-    const float k = radius * curve_handle;
-    std::string content = filled ? "q 0 g " : "q 0 G 1 w ";
-    append_numbers(content, {x + r, y});
-    content += "m ";
-    append_numbers(content, {x + r, y + k, x + k, y + r, x, y + r});
-    content += "c ";
-    append_numbers(content, {x - k, y + r, x - r, y + k, x - r, y});
-    content += "c ";
-    append_numbers(content, {x - r, y - k, x - k, y - r, x, y - r});
-    content += "c ";
-    append_numbers(content, {x + k, y - r, x + r, y - k, x + r, y});
-    return content + (filled ? "c f Q" : "c s Q");
 }
 
 // The text between the brackets of a PDF string. None when Windows' Latin letters do not do.
@@ -72,13 +55,8 @@ QPDFObjectHandle appearance_xobject(const pdfobj::Document& document, const std:
                                     const char* font_key, QPDFObjectHandle font, float width,
                                     float height) {
     const QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary({{font_key, font}});
-    QPDFObjectHandle form = document.qpdf().newStream(content);
-    QPDFObjectHandle entries = form.getDict();
-    entries.replaceKey("/Type", QPDFObjectHandle::newName("/XObject"));
-    entries.replaceKey("/Subtype", QPDFObjectHandle::newName("/Form"));
-    entries.replaceKey("/BBox", pdfobj::rect_array_object({0, 0, width, height}));
-    entries.replaceKey("/Resources", QPDFObjectHandle::newDictionary({{"/Font", fonts}}));
-    return form;
+    return pdfobj::new_form_xobject(document, QPDFObjectHandle::newDictionary({{"/Font", fonts}}),
+                                    content, width, height);
 }
 
 void rename_value(QPDFObjectHandle holder, const char* key, const std::string& old_name,
@@ -101,11 +79,10 @@ std::string checkbox_appearance_content(bool on, float width, float height) {
 }
 
 std::string radio_appearance_content(bool on, float width, float height) {
-    const float x = width * 0.5f;
-    const float y = height * 0.5f;
-    const float radius = std::min(width, height) * 0.5f;
-    const std::string ring = circle_path(false, x, y, radius - 0.5f);
-    return on ? ring + " " + circle_path(true, x, y, radius * 0.42f) : ring;
+    const Point centre{width * 0.5, height * 0.5};
+    const double radius = std::min(width, height) * 0.5;
+    const std::string ring = "q 0 G 1 w " + circle_path(centre, radius - 0.5, 2) + "s Q";
+    return on ? ring + " q 0 g " + circle_path(centre, radius * 0.42, 2) + "f Q" : ring;
 }
 
 QPDFObjectHandle zadb_appearance_xobject(const pdfobj::Document& document,
@@ -132,6 +109,16 @@ QPDFObjectHandle push_button_appearance_xobject(const pdfobj::Document& document
 
 void check_export_value(const std::string& on_state) {
     if (on_state == "Off") throw AppError("\"Off\" can't be used as an export value.");
+}
+
+std::string free_on_state(QPDFObjectHandle group) {
+    std::set<std::string> taken;
+    for (const QPDFObjectHandle& button : pdfobj::values_under(group, "/Kids"))
+        taken.insert(pdfobj::widget_on_state(button).value_or(""));
+    for (std::size_t number = pdfobj::kids_len(group) + 1;; ++number) {
+        std::string name = "Choice" + std::to_string(number);
+        if (!taken.contains(name)) return name;
+    }
 }
 
 void rename_on_state(QPDFObjectHandle widget, QPDFObjectHandle field, const std::string& name) {

@@ -25,6 +25,10 @@ QPDFObjectHandle push_button_appearance_xobject(const pdfobj::Document& document
 // Throws AppError for the name of the other state.
 void check_export_value(const std::string& on_state);
 
+// "Choice3" for a group's third button. After others were deleted that may be taken, and two
+// buttons with the same state are ticked together.
+std::string free_on_state(QPDFObjectHandle group);
+
 // Renames the state that ticks the widget, also where the field's value names it.
 void rename_on_state(QPDFObjectHandle widget, QPDFObjectHandle field, const std::string& name);
 

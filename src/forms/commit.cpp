@@ -52,7 +52,11 @@ std::optional<FieldMessage> validate(const AddressedWidget& addressed, const Fie
     const auto* const range =
         behaviours.validate ? std::get_if<RangeValidate>(&*behaviours.validate) : nullptr;
     std::optional<std::string> message;
-    if (check == ValueCheck::FormatAndRange && behaviours.format) {
+    const bool is_typed = check == ValueCheck::FormatAndRange;
+    const bool is_secret = read_field_flags(addressed.widget).value_or(0) & flag::password;
+    if (is_typed && is_secret && !text.empty()) {
+        message = "Anybody could read this password in the file. Leave the field empty.";
+    } else if (is_typed && behaviours.format) {
         message = format_violation_message(*behaviours.format, text);
         text = kept_value(*behaviours.format, text, read_length_limit(addressed.widget));
     }

@@ -88,9 +88,9 @@ std::string build_da(const std::string& font, float size, const std::optional<Dr
     return da + "rg";
 }
 
-std::optional<std::string> read_field_da(const pdfobj::Document& document, QPDFObjectHandle field) {
+std::string read_field_da(const pdfobj::Document& document, QPDFObjectHandle field) {
     const auto own = pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(field, "/DA"));
-    return own ? own : acroform_default_da(document);
+    return own ? *own : acroform_default_da(document).value_or(usual_da);
 }
 
 std::optional<std::string> acroform_default_da(const pdfobj::Document& document) {

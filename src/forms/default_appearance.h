@@ -29,8 +29,8 @@ std::string colour_operator_of(std::string_view da);
 
 std::string build_da(const std::string& font, float size, const std::optional<DrawnColor>& colour);
 
-// The field's own text, an inherited one, or the form's.
-std::optional<std::string> read_field_da(const pdfobj::Document& document, QPDFObjectHandle field);
+// The field's own text, an inherited one, the form's or the usual one.
+std::string read_field_da(const pdfobj::Document& document, QPDFObjectHandle field);
 
 std::optional<std::string> acroform_default_da(const pdfobj::Document& document);
 

@@ -32,36 +32,35 @@ namespace {
 
 constexpr const char* drawing_failure = "Could not draw the form's fields.";
 
-// Within a text nothing is to be saved. Some programs do, and viewers go on at different places.
+// Within a text nothing is to be saved, and it moves by numbers. Some programs save, or move by
+// "Infinity", and viewers go on at different places.
 bool is_ambiguous(std::string_view content) {
-    bool is_in_text = false, saves_in_text = false;
+    bool is_in_text = false, is_found = false;
     pdfobj::for_each_operation(content, [&](const pdfobj::Operation& operation) {
         if (operation.name == "BT" || operation.name == "ET") is_in_text = operation.name == "BT";
-        saves_in_text = is_in_text && operation.name == "q";
-        return !saves_in_text;
+        is_found = (operation.name == "q" && is_in_text) ||
+                   (operation.name == "Td" && operation.operands.size() < 2);
+        return !is_found;
     });
-    return saves_in_text;
-}
-
-// None where nobody can tell what is read there.
-std::optional<std::string> read_letters(const pdfobj::PagePainting& painting) {
-    std::string letters;
-    for (const pdfobj::PaintedText& shown : painting.texts) {
-        const pdfobj::FontCodes& font = *shown.state->font;
-        for (const pdfobj::TextElement& element : pdfobj::text_elements(shown.operand, font)) {
-            constexpr std::uint32_t tab = 9;  // many programs write them, for nothing to be seen
-            const bool is_seen = element.is_letter && element.code != tab;
-            if (is_seen && font.text(element.code).empty()) return std::nullopt;
-        }
-        letters += pdfobj::letters_of(shown);
-    }
-    return letters;
+    return is_found;
 }
 
 // Formats write "0%" where nothing is filled in, and other scripts whatever they like.
 bool may_differ(QPDFObjectHandle widget, bool is_empty) {
     const auto format = read_field_behaviours(pdfobj::field_of_widget(widget)).format;
     return format && (is_empty || std::holds_alternative<Unrecognised>(*format));
+}
+
+// Whether all viewers show its letters, and in the same places.
+bool is_clear(QPDFObjectHandle look, std::string_view content,
+              const pdfobj::PagePainting& painting) {
+    QPDFObjectHandle fonts =
+        pdfobj::entry_of(pdfobj::entry_of(look.getDict(), "/Resources"), "/Font");
+    return !is_ambiguous(content) &&
+           std::ranges::all_of(painting.texts, [&](const pdfobj::PaintedText& text) {
+               const std::string_view font = text.state->font_name;
+               return font.empty() || !pdfobj::entry_of(fonts, std::string(font)).isNull();
+           });
 }
 
 // Of a text field or combo box that somebody has drawn. True where nobody can tell what it has to
@@ -79,12 +78,15 @@ bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
         pdfobj::read_painting(look.getDict(), as_text(data), fonts);
     const bool shows_forms = std::ranges::any_of(
         painting.shapes, [](const pdfobj::PaintedShape& shape) { return shape.name == "Do"; });
-    const std::optional<std::string> text = read_letters(painting);
-    const bool is_clear = !is_ambiguous(as_text(data));
-    if (shows_forms || !text) return is_clear || !is_believed;
-    const std::u32string letters = letters_in(*text);
-    if (letters == letters_in(value) || letters == letters_in(read_shown_value(widget, kind).text))
-        return is_clear;
+    const pdfobj::ReadLetters drawn = pdfobj::letters_in(painting);
+    const bool are_all = drawn.are_all && !shows_forms;
+    const std::u32string letters = letters_in(drawn.known);
+    const auto fits = [&](const std::string& text) {
+        const std::u32string expected = letters_in(text);
+        return are_all ? letters == expected : std::ranges::includes(expected, letters);
+    };
+    if (fits(value) || fits(read_shown_value(widget, kind).text))
+        return is_clear(look, as_text(data), painting) || (!are_all && !is_believed);
     return !is_believed || (!letters.empty() && may_differ(widget, value.empty()));
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "button_appearance.h"
 #include "default_appearance.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/widgets.h"
@@ -31,44 +32,21 @@ std::string tick(const WidgetFrame& frame, const std::string& colour, char sign)
            drawn_number(frame.height / 2 - size * middle) + "Td (" + code + ") Tj ET Q";
 }
 
-QPDFObjectHandle states_of(QPDFObjectHandle widget, const std::string& look = "/N") {
-    return pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), look);
+QPDFObjectHandle states_of(QPDFObjectHandle widget) {
+    return pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N");
 }
-
-// Buttons of one field that share a name are chosen together.
-std::string free_state_name(QPDFObjectHandle field) {
-    const std::vector<QPDFObjectHandle> widgets = pdfobj::values_under(field, "/Kids");
-    for (int number = 1;; ++number) {
-        const std::string name = "/Yes" + (number > 1 ? std::to_string(number) : "");
-        const auto has_name = [&](const QPDFObjectHandle& widget) {
-            return !pdfobj::entry_of(states_of(widget), name).isNull();
-        };
-        if (std::ranges::none_of(widgets, has_name)) return name;
-    }
-}
-
-constexpr const char* no_name = "/";
 
 }  // namespace
 
 bool has_nameless_state(QPDFObjectHandle widget) {
-    return !pdfobj::entry_of(states_of(widget), no_name).isNull();
+    return !pdfobj::entry_of(states_of(widget), "/").isNull();
 }
 
 void name_state(QPDFObjectHandle widget) {
     QPDFObjectHandle field = pdfobj::field_of_widget(widget);
-    const std::string name = free_state_name(field);
-    for (const char* look : {"/N", "/R", "/D"}) {
-        QPDFObjectHandle states = states_of(widget, look);
-        QPDFObjectHandle drawing = pdfobj::entry_of(states, no_name);
-        if (drawing.isNull()) continue;
-        states.replaceKey(name, drawing);
-        states.removeKey(no_name);
-    }
-    if (!widget.getKey("/AS").isNameAndEquals(no_name)) return;
-    widget.replaceKey("/AS", QPDFObjectHandle::newName(name));
-    if (field.getKey("/V").isNameAndEquals(no_name))
-        field.replaceKey("/V", QPDFObjectHandle::newName(name));
+    // The value of a group means the button that is chosen, though it fits all of them.
+    const bool is_chosen = widget.getKey("/AS").isNameAndEquals("/");
+    rename_on_state(widget, is_chosen ? field : widget, free_on_state(field));
 }
 
 bool has_state(const pdfobj::Glance& widget, const std::string& state) {
@@ -88,16 +66,22 @@ void show_tick(QPDFObjectHandle widget) {
     widget.replaceKey("/AS", QPDFObjectHandle::newName("/" + state));
 }
 
+void set_states(QPDFObjectHandle widget, QPDFObjectHandle on, QPDFObjectHandle off) {
+    const std::string on_state = "/" + pdfobj::widget_on_state(widget).value_or("Yes");
+    const QPDFObjectHandle states =
+        QPDFObjectHandle::newDictionary({{on_state, on}, {"/Off", off}});
+    widget.replaceKey("/AP", QPDFObjectHandle::newDictionary({{"/N", states}}));
+}
+
 void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget,
                      FormFieldKind kind) {
     const std::string sign = read_mk_caption(widget).value_or("");
     const bool is_round = kind == FormFieldKind::RadioButton && (sign.empty() || sign == "l");
     const WidgetFrame frame = draw_widget_frame(widget, is_round);
-    const std::string colour =
-        colour_operator_of(read_field_da(document, widget).value_or(usual_da));
+    const std::string colour = colour_operator_of(read_field_da(document, widget));
     const double radius = std::min(frame.width, frame.height) / 4;
     const std::string mark =
-        is_round ? "q " + colour + circle({frame.width / 2, frame.height / 2}, radius) + "f Q"
+        is_round ? "q " + colour + circle_path({frame.width / 2, frame.height / 2}, radius) + "f Q"
                  : tick(frame, colour, sign.empty() ? '4' : sign[0]);
     const auto new_form = [&](const std::string& content) {
         return new_widget_form(
@@ -106,12 +90,10 @@ void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget,
                                     "/BaseFont /ZapfDingbats >> >> >>"),
             content);
     };
-    const std::string on_state = "/" + pdfobj::widget_on_state(widget).value_or("Yes");
-    const QPDFObjectHandle states = QPDFObjectHandle::newDictionary(
-        {{on_state, new_form(frame.content + mark)}, {"/Off", new_form(frame.content)}});
-    widget.replaceKey("/AP", QPDFObjectHandle::newDictionary({{"/N", states}}));
-    const bool is_on = pdfobj::inherited_field_attribute(widget, "/V").isNameAndEquals(on_state);
-    widget.replaceKey("/AS", QPDFObjectHandle::newName(is_on ? on_state : "/Off"));
+    set_states(widget, new_form(frame.content + mark), new_form(frame.content));
+    const std::string state = pdfobj::widget_on_state(widget).value_or("Yes");
+    widget.replaceKey("/AS",
+                      QPDFObjectHandle::newName("/" + (has_state(widget, state) ? state : "Off")));
 }
 
 }  // namespace orvan::forms

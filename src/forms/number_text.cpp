@@ -115,29 +115,18 @@ std::optional<double> parse_numeric_field_value(std::string_view value) {
 std::string plain_decimal(double value) {
     if (value == 0) return "0";
     if (!std::isfinite(value)) return std::isnan(value) ? "NaN" : value < 0 ? "-inf" : "inf";
+    if (std::abs(value) < 1e22) return pdf_real(value);
     // Fixed notation would write out all the digits of the binary number: 1e23 has 23 of them.
     char buffer[32];
-    const char* const end = std::to_chars(buffer, buffer + sizeof buffer, std::abs(value),
-                                          std::chars_format::scientific)
-                                .ptr;
+    const char* const end =
+        std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::scientific).ptr;
     const std::string_view written(buffer, end);
-    const std::size_t mark = written.find('e');
-    std::string digits;
-    for (const char c : written.substr(0, mark)) {
-        if (c != '.') digits += c;
-    }
-    const std::string_view exponent_text =
-        written.substr(mark + (written[mark + 1] == '+' ? 2 : 1));
-    const int point = parse_number<int>(exponent_text).value_or(0) + 1;  // after so many digits
-    const int count = static_cast<int>(digits.size());
-    if (point <= 0) {
-        digits = "0." + std::string(static_cast<std::size_t>(-point), '0') + digits;
-    } else if (point < count) {
-        digits.insert(static_cast<std::size_t>(point), ".");
-    } else {
-        digits.append(static_cast<std::size_t>(point - count), '0');
-    }
-    return value < 0 ? "-" + digits : digits;
+    const std::size_t mark = written.find("e+");
+    const std::size_t sign = value < 0 ? 1 : 0;
+    std::string digits(written.substr(0, mark));
+    std::erase(digits, '.');
+    digits.resize(sign + 1 + parse_number<std::size_t>(written.substr(mark + 2)).value_or(0), '0');
+    return digits;
 }
 
 }  // namespace orvan::forms

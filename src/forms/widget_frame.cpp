@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -92,7 +93,7 @@ std::string border_line(const WidgetFrame& frame, const Border& border, bool is_
     if (border.style == BorderStyle::Dashed) content += border.dashes;
     if (is_round) {
         const double radius = std::min(frame.width, frame.height) / 2 - half;
-        return content + circle({frame.width / 2, frame.height / 2}, radius) + "s ";
+        return content + circle_path({frame.width / 2, frame.height / 2}, radius) + "s ";
     }
     if (border.style == BorderStyle::Underline) {
         return content + "0 " + drawn_number(half) + "m " + drawn_number(frame.width) +
@@ -139,10 +140,16 @@ QPDFObjectHandle new_widget_form(const pdfobj::Document& document, const WidgetF
     return form;
 }
 
-std::string circle(Point centre, double radius) {
-    constexpr double handle = 0.5523;  // see the one in button_appearance.cpp
+std::string circle_path(Point centre, double radius, int decimals) {
+    // Control points that make four curves look like a circle stand this far from its ends.
+    constexpr double handle = 0.5523;
     const auto point = [&](double x, double y) {
-        return drawn_number(centre.x + x * radius) + drawn_number(centre.y + y * radius);
+        std::string numbers;
+        for (const double number : {centre.x + x * radius, centre.y + y * radius}) {
+            append_fixed(numbers, number, decimals);
+            numbers += ' ';
+        }
+        return numbers;
     };
     return point(1, 0) + "m " + point(1, handle) + point(handle, 1) + point(0, 1) + "c " +
            point(-handle, 1) + point(-1, handle) + point(-1, 0) + "c " + point(-1, -handle) +
@@ -169,7 +176,7 @@ WidgetFrame draw_widget_frame(QPDFObjectHandle widget, bool is_round) {
     if (ground) {
         const double radius = std::min(frame.width, frame.height) / 2;
         frame.content += "q " + pdfobj::drawn_color(*ground, "rg") +
-                         (is_round ? circle({frame.width / 2, frame.height / 2}, radius)
+                         (is_round ? circle_path({frame.width / 2, frame.height / 2}, radius)
                                    : pdfobj::drawn_rectangle(frame.inside(0))) +
                          "f Q ";
     }

@@ -34,6 +34,6 @@ QPDFObjectHandle new_widget_form(const pdfobj::Document& document, const WidgetF
                                  QPDFObjectHandle resources, const std::string& content);
 
 // The path of a circle, closed.
-std::string circle(Point centre, double radius);
+std::string circle_path(Point centre, double radius, int decimals = 3);
 
 }  // namespace orvan::forms

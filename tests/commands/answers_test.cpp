@@ -92,6 +92,9 @@ TEST_F(Answers, OfAllProgramsAreSeenPrintedAndFound) {
         {"chosen", "/Tx BMC BT /Helv 10 Tf 2 6 Td (chosen) Tj ET EMC", "/AP<</N<</N LOOK>>>>"},
         {"kept", "/Tx BMC BT /Helv 10 Tf 2 6 Td (k) Tj (ept) Tj ET EMC"},
         {"nameless\u0111", "/Tx BMC BT /Helv 10 Tf 2 6 Td q (\\001) Tj Q (nameless) Tj ET EMC"},
+        {"puzzle\u0111\u0107", "/Tx BMC BT /Helv 10 Tf 2 6 Td (puzzle\267\\001) Tj ET EMC"},
+        {"fontless", "/Tx BMC BT /None 10 Tf 2 6 Td (fontless) Tj ET EMC"},
+        {"placeless", "/Tx BMC BT /Helv 10 Tf 2 Infinity Td (placeless) Tj ET EMC"},
     };
     for (const std::string entries : {"", "/NeedAppearances true"}) {
         SCOPED_TRACE(entries);
@@ -116,7 +119,7 @@ TEST_F(Answers, OfAllProgramsAreSeenPrintedAndFound) {
         EXPECT_EQ(pages_of(out), shown + "|");
         const json objects = json::parse(output_of("qpdf", {"--json=2", "--json-key=qpdf", out}));
         const json& saved = objects["qpdf"][1];
-        EXPECT_EQ(saved["obj:10 0 R"]["value"]["/AP"]["/N"], "17 0 R") << "it was good";
+        EXPECT_EQ(saved["obj:10 0 R"]["value"]["/AP"]["/N"], "20 0 R") << "it was good";
         EXPECT_FALSE(saved["obj:1 0 R"]["value"]["/AcroForm"].contains("/NeedAppearances"));
     }
 }

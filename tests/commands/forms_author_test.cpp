@@ -14,6 +14,10 @@ json place_at(double x, double y, double width, double height) {
 }
 const json somewhere = place_at(0.25, 0.25, 0.5, 0.125);
 
+constexpr const char* drawn =
+    "/Subtype/Form/BBox[0 0 200 20]/Resources<</Font<</F<</Type/Font/Subtype/Type1"
+    "/BaseFont/Helvetica>>>>>>";
+
 class FormAuthoring : public OpenFile {
   protected:
     // Two pages of 400 by 200 points. The first has these annotations, the objects from 5 on;
@@ -165,7 +169,7 @@ TEST_F(FormAuthoring, OnlyANewSizeAsksForANewDrawing) {
           authored_widget("/FT/Btn/Ff 65536/T(b)" + drawing), "<</Subtype/Link/Rect[0 0 9 9]>>"},
          "<</Fields[5 0 R 6 0 R]>>", "",
          {stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 200 20]"),
-          stream_object("BT /F 9 Tf (Hello) Tj ET", "/Subtype/Form/BBox[0 0 200 20]")});
+          stream_object("BT /F 9 Tf (Hello) Tj ET", drawn)});
     create("checkbox", json::object(), place_at(0, 0, 0.05, 0.1));
     create("pushButton", json::object(), place_at(0, 0, 0.25, 0.1));
     const auto box_of = [&](int index) {
@@ -271,7 +275,7 @@ TEST_F(FormAuthoring, AChangedLookIsSeenEverywhere) {
     open({authored_widget("/FT/Tx/T(a)/V(12345)/AP<</N 7 0 R>>"),
           authored_widget("/FT/Ch/Ff 131072/T(b)/V(1)/Opt[(1)]/AP<</N 7 0 R>>", "20 20 220 40")},
          "<</Fields[5 0 R 6 0 R]/DA(/Helv 10 Tf 0 g)>>", "",
-         {stream_object("BT /F 9 Tf (12345) Tj ET", "/Subtype/Form/BBox[0 0 200 20]")});
+         {stream_object("BT /F 9 Tf (12345) Tj ET", drawn)});
     update(0, {{"tooltip", "x"}, {"required", true}});
     read_saved();
     EXPECT_EQ(annotation(0)["/AP"]["/N"], "7 0 R");

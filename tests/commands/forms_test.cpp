@@ -479,6 +479,11 @@ TEST_F(FormCommands, TheFormatIsCheckedForThoseWhoAsk) {
     EXPECT_EQ(refusal("12.000"), nullptr);
     EXPECT_EQ(column("value") + column("displayValue"), R"("12000""12.000")");
     EXPECT_EQ(commit(0, text_patch("12abc"))["validationError"], nullptr);
+
+    open({widget("/FT/Tx/T(a)/Ff 8192")});
+    EXPECT_EQ(refusal("secret"),
+              "Anybody could read this password in the file. Leave the field empty.");
+    EXPECT_EQ(refusal(""), nullptr);
 }
 
 TEST_F(FormCommands, AResetBringsDefaultValuesBack) {

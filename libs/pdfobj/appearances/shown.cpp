@@ -8,7 +8,6 @@
 #include "../stream_data.h"
 #include "../structure/dictionary_parts.h"
 #include "../structure/widgets.h"
-#include "base/unicode.h"
 
 namespace orvan::pdfobj {
 
@@ -52,21 +51,9 @@ std::string text_in_look(QPDFObjectHandle look) {
     constexpr std::size_t largest_look = 1 << 24;
     Bytes content;
     if (!append_decoded_data(content, look, largest_look)) return {};
-    std::string shown;
     FontTable fonts([](const std::string&, char32_t) { return 0.5; });
-    const auto painting = read_painting(look.getDict(), as_text(content), fonts);
-    for (const PaintedText& text : painting.texts) {
-        if (!shown.empty()) shown += ' ';
-        const auto& font = text.state->font;
-        if (!font) return {};
-        for (const auto& element : text_elements(text.operand, *font)) {
-            if (!element.is_letter) continue;
-            if (font->text(element.code).empty()) return {};
-            for (const char32_t letter : font->text(element.code))
-                append_utf8(shown, letter);
-        }
-    }
-    return shown;
+    const ReadLetters letters = letters_in(read_painting(look.getDict(), as_text(content), fonts));
+    return letters.are_all ? letters.known : std::string();
 }
 
 }  // namespace orvan::pdfobj

@@ -23,7 +23,7 @@ namespace {
 
 // The look that new buttons begin with: black lines, no ground, upright.
 bool has_first_look(const pdfobj::Document& document, QPDFObjectHandle widget, FormFieldKind kind) {
-    const std::string da = read_field_da(document, widget).value_or(usual_da);
+    const std::string da = read_field_da(document, widget);
     QPDFObjectHandle look = pdfobj::entry_of(widget, "/MK");
     if (!look.isDictionary() || parse_da_colour(da) != DrawnColor{}) return false;
     look = look.shallowCopy();
@@ -34,17 +34,6 @@ bool has_first_look(const pdfobj::Document& document, QPDFObjectHandle widget, F
     }
     return look.unparseResolved() == "<< /BC [ 0 ] >>" &&
            pdfobj::entry_of(widget, "/BS").unparseResolved() == "<< /S /S /W 1 >>";
-}
-
-void draw_first_states(QPDFObjectHandle widget, FormFieldKind kind, float width, float height,
-                       const auto& new_form) {
-    const auto content =
-        kind == FormFieldKind::Checkbox ? checkbox_appearance_content : radio_appearance_content;
-    const std::string on_state = "/" + pdfobj::widget_on_state(widget).value_or("Yes");
-    QPDFObjectHandle states = QPDFObjectHandle::newDictionary();
-    states.replaceKey(on_state, new_form(content(true, width, height)));
-    states.replaceKey("/Off", new_form(content(false, width, height)));
-    widget.replaceKey("/AP", QPDFObjectHandle::newDictionary({{"/N", states}}));
 }
 
 void draw_first_look(const pdfobj::Document& document, QPDFObjectHandle widget,
@@ -59,9 +48,13 @@ void draw_first_look(const pdfobj::Document& document, QPDFObjectHandle widget,
             widget, push_button_appearance_xobject(document, read_mk_caption(widget).value_or(""),
                                                    defaults.helvetica, width, height, size));
     }
-    draw_first_states(widget, kind, width, height, [&](const std::string& content) {
-        return zadb_appearance_xobject(document, content, defaults.zapf_dingbats, width, height);
-    });
+    const auto draw =
+        kind == FormFieldKind::Checkbox ? checkbox_appearance_content : radio_appearance_content;
+    const auto look = [&](bool on) {
+        return zadb_appearance_xobject(document, draw(on, width, height),
+                                       defaults.zapf_dingbats, width, height);
+    };
+    set_states(widget, look(true), look(false));
 }
 
 // What is shown when the button is ticked, or always.

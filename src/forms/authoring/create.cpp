@@ -73,19 +73,6 @@ QPDFObjectHandle find_radio_group(const pdfobj::Document& document, const std::s
     return QPDFObjectHandle::newNull();
 }
 
-// "Choice3" for the third button. After others were deleted that may be taken, and two buttons with
-// the same state are ticked together.
-std::string next_choice(QPDFObjectHandle group) {
-    std::set<std::string> taken;
-    QPDFObjectHandle kids = group.getKey("/Kids");
-    for (int i = 0; kids.isArray() && i < kids.getArrayNItems(); ++i)
-        taken.insert(pdfobj::widget_on_state(kids.getArrayItem(i)).value_or(""));
-    for (std::size_t number = pdfobj::kids_len(group) + 1;; ++number) {
-        std::string name = "Choice" + std::to_string(number);
-        if (!taken.contains(name)) return name;
-    }
-}
-
 void set_state(QPDFObjectHandle widget, const std::string& state) {
     widget.replaceKey("/AS", QPDFObjectHandle::newName("/" + state));
 }
@@ -139,7 +126,7 @@ class FieldCreation {
             append_field(form_, "/Fields", group);
         }
         widget_.replaceKey("/Parent", group);
-        set_state(widget_, opts.export_value ? *opts.export_value : next_choice(group));
+        set_state(widget_, opts.export_value ? *opts.export_value : free_on_state(group));
         draw_button(document_, widget_);
         set_state(widget_, "Off");
         place_widget();

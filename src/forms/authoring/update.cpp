@@ -67,7 +67,7 @@ void set_options(QPDFObjectHandle field, const std::vector<FormFieldOption>& opt
 
 void set_text_look(const pdfobj::Document& document, QPDFObjectHandle widget,
                    const FormFieldPropsPatch& patch) {
-    const std::string da = read_field_da(document, widget).value_or(usual_da);
+    const std::string da = read_field_da(document, widget);
     const DaFont font = parse_da_font(da);
     std::optional<DrawnColor> colour = parse_da_colour(da);
     if (patch.text_color) {

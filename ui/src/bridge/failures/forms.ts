@@ -34,6 +34,8 @@ export default {
   'The value must be a number, such as {}.': 'Vrednost mora da bude broj, na primer {}.',
   'It is not clear which number that is. Write it without marks between the thousands, such as {}.':
     'Nije jasno koji je to broj. Napišite ga bez znakova između hiljada, na primer {}.',
+  'Anybody could read this password in the file. Leave the field empty.':
+    'Ovu lozinku bi u datoteci mogao svako da pročita. Ostavite polje prazno.',
   'The field has no room for all of this text.': 'U polje ne staje ceo ovaj tekst.',
   'The field is too small for letters that can be read.':
     'Polje je premalo za slova koja mogu da se pročitaju.',
