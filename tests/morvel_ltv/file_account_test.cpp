@@ -170,6 +170,37 @@ TEST(FileAccount, HasNoVerdictWhereAnEntryStandsTwice) {
     }
 }
 
+TEST(FileAccount, HasNoVerdictWhereReadersTakeAThingForAnother) {
+    const std::string signature = "<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>>>";
+    const std::string page = "<</Type/Page/MediaBox[0 0 9 9]";
+    struct Case {
+        const char* name;
+        std::map<int, std::string> objects;
+        bool is_unclear = true;
+    };
+    for (const Case& test : {
+             Case{"a page", {{4, page + "/Parent 2 0 R>>"}}, false},
+             Case{"a page of other parents",
+                  {{4, page + "/Parent 70 0 R>>"}, {70, "<</Type/Pages/Kids[4 0 R]/Count 1>>"}}},
+             Case{"a page that lists pages",
+                  {{4, page + "/Parent 2 0 R/Kids[70 0 R]/Count 1>>"},
+                   {70, page + "/Parent 4 0 R>>"}}},
+             Case{"a list of no pages",
+                  {{4, "<</Type/Pages/Parent 2 0 R/Kids[70 0 R]/Count 0>>"},
+                   {70, page + "/Parent 4 0 R>>"}}},
+             Case{"a name with a zero byte", {{70, "<</Font<</K#00 1 0 R>>>>"}}},
+             Case{"a text like one", {{70, "<</Font#20(/K#00)>>"}}, false},
+             Case{"a signature", {{70, signature}, {71, "<</FT/Sig/T(a)/V 70 0 R>>"}}, false},
+             Case{"a signature that is a note", {{70, signature}, {71, "[70 0 R]"}}},
+             Case{"a signature that a note belongs to",
+                  {{70, signature}, {71, "<</Subtype/Popup/Parent 70 0 R>>"}}},
+         }) {
+        PdfHistory file = signed_page();
+        file.update({.objects = test.objects});
+        EXPECT_EQ(has_trap(file.bytes()), test.is_unclear) << test.name;
+    }
+}
+
 // Some office programs name a place twice. Readers that differ in it lead people elsewhere on a
 // click, and draw the same, unless the names serve something else as well.
 TEST(FileAccount, NamesOfPlacesMayStandTwice) {

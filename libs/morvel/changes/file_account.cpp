@@ -8,6 +8,7 @@
 #include "cross_reference.h"
 #include "pdfobj/cursor.h"
 #include "pdfobj/packed_objects.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "plain_writing.h"
 
 namespace morvel {
@@ -109,6 +110,45 @@ bool holds_only_places(std::string_view file, const ParsedRevision& revision, st
             [&](std::uint32_t, std::string_view) { holders.push_back(by); });
     });
     return holders.size() == 1 && holders[0] == id_of(document.catalog()).number;
+}
+
+// Pages take what they lack from those who list them, to some readers, and from their parents to
+// others. Those that list pages themselves, or none of those that they have, are two things, too.
+std::uint32_t find_odd_page(const orvan::pdfobj::Document& document) {
+    std::vector<QPDFObjectHandle> open{document.catalog().getKey("/Pages")};
+    std::set<ObjectId> known;
+    while (!open.empty()) {
+        QPDFObjectHandle node = open.back();
+        open.pop_back();
+        for (QPDFObjectHandle kid : orvan::pdfobj::values_under(node, "/Kids")) {
+            if (!kid.isDictionary()) continue;
+            const bool has_kids = !orvan::pdfobj::values_under(kid, "/Kids").empty();
+            if (id_of(kid.getKey("/Parent")) != id_of(node) ||
+                (has_kids && (kid.isDictionaryOfType("/Page") ||
+                              orvan::pdfobj::number_of(kid.getKey("/Count")).value_or(0) <= 0)))
+                return id_of(kid).number;
+            if (has_kids && known.insert(id_of(kid)).second) open.push_back(kid);
+        }
+    }
+    return 0;
+}
+
+bool leads_to_signature(std::string_view key) {
+    constexpr std::array keys{"/V", "/Perms", "/DocMDP", "/UR", "/UR3"};
+    return std::ranges::any_of(keys, [&](const char* name) { return is_name(key, name); });
+}
+
+// To some readers names end at a zero byte: "/K#00" is another font, or the same one.
+bool has_short_name(std::string_view text, const RawValue& value) {
+    const auto ends_early = [](std::string_view word) {
+        return word.starts_with('/') && word.find("#00") != word.npos;
+    };
+    bool found = false;
+    if (text.substr(value.begin, value.end - value.begin).find("#00") != text.npos) {
+        read_raw_value(text, value.begin,
+                       [&](std::string_view word, bool) { found |= ends_early(word); });
+    }
+    return found;
 }
 
 // "%PDF-1.7". Readers count from there, from something like it, or from the first byte of the file.
@@ -459,17 +499,35 @@ std::string find_trap(std::string_view file, const ParsedRevision& revision) {
 
 std::string find_second_reading(std::string_view file, std::size_t begin,
                                 const ParsedRevision& revision) {
+    if (const std::uint32_t page = find_odd_page(revision.document)) return doubt_about(page);
     const std::size_t head = std::min(file.find("%PDF-"), file.size());  // places count from there
     file.remove_prefix(head);
     std::string doubt;
-    visit_values(
-        file, begin - std::min(begin, head), revision,
-        [&](std::string_view text, std::size_t at, std::uint32_t number) {
-            if (!doubt.empty()) return;
-            const auto value = read_raw_value(text, at);
-            if (value && value->repeats_key && !holds_only_places(file, revision, number, *value))
-                doubt = doubt_about(number);
-        });
+    std::set<std::uint32_t> signatures;
+    visit_values(file, begin - std::min(begin, head), revision,
+                 [&](std::string_view text, std::size_t at, std::uint32_t number) {
+                     if (!doubt.empty()) return;
+                     const auto value = read_raw_value(text, at);
+                     if (!value) return;
+                     if (has_short_name(text, *value) ||
+                         (value->repeats_key && !holds_only_places(file, revision, number, *value)))
+                         doubt = doubt_about(number);
+                     if (value->find("/ByteRange")) signatures.insert(number);
+                 });
+    if (!doubt.empty() || signatures.empty()) return doubt;
+    // Nobody signs the value of a signature. Whoever takes it for a note, too, shows it.
+    const auto look_for_signatures = [&](std::string_view written) {
+        orvan::pdfobj::find_possible_references(
+            written, [&](std::uint32_t number) { return signatures.contains(number); },
+            [&](std::uint32_t number, std::string_view) { doubt = doubt_about(number); });
+    };
+    visit_values(file, 0, revision, [&](std::string_view text, std::size_t at, std::uint32_t) {
+        const auto value = read_raw_value(text, at);
+        if (!value || value->entries.empty())
+            return look_for_signatures(written_value(text, at, value));
+        for (const orvan::pdfobj::RawEntry& entry : value->entries)
+            if (!leads_to_signature(entry.key)) look_for_signatures(entry.value);
+    });
     return doubt;
 }
 

@@ -17,9 +17,9 @@ namespace morvel {
 // make it do; else nothing.
 std::string find_trap(std::string_view file, const ParsedRevision& revision);
 
-// The first object from `begin` on that has an entry twice with different values, or nothing. Some
-// readers take the first one, some the last, and some either, by how many other entries there are:
-// then any harmless change can exchange what people see.
+// The first object from `begin` on that readers take for different things, or nothing: then any
+// harmless change can exchange what people see. Of an entry that stands twice with different
+// values, some take the first one, some the last, and some either, by how many others there are.
 std::string find_second_reading(std::string_view file, std::size_t begin,
                                 const ParsedRevision& revision);
 

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/images/connected_pixels.h"
 #include "base/pixel_sums.h"
 #include "page_pictures.h"
 
@@ -33,27 +34,6 @@ struct Sign {
     bool is_upright = false;   // in a line that runs up or down
     int height() const { return is_upright ? box.width() : box.height(); }
 };
-
-// The pixels that hang together with this one, which are gone then.
-std::vector<PixelBox> take_piece(std::vector<std::uint8_t>& ink, int width, int x, int y) {
-    const int height = static_cast<int>(ink.size()) / width;
-    std::vector<PixelBox> piece;
-    const auto take = [&](int at_x, int at_y) {
-        const auto index = static_cast<std::size_t>(at_y) * static_cast<std::size_t>(width);
-        if (std::exchange(ink[index + static_cast<std::size_t>(at_x)], 0) != 0)
-            piece.push_back({at_x, at_y, at_x, at_y});
-    };
-    take(x, y);
-    for (std::size_t i = 0; i < piece.size(); ++i) {
-        const int right = std::min(piece[i].left + 1, width - 1);
-        const int bottom = std::min(piece[i].top + 1, height - 1);
-        for (int near_y = std::max(piece[i].top - 1, 0); near_y <= bottom; ++near_y) {
-            for (int near_x = std::max(piece[i].left - 1, 0); near_x <= right; ++near_x)
-                take(near_x, near_y);
-        }
-    }
-    return piece;
-}
 
 class Assessment {
   public:
@@ -218,24 +198,21 @@ class Assessment {
             }
         }
         const int size = pixels(part_of_drawing);
-        for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x) {
-                if (print[index(x, y)] == 0) continue;
-                PixelBox all{x, y, x, y};
-                std::map<std::pair<int, int>, PixelBox> parts;
-                for (const PixelBox& pixel : take_piece(print, width_, x, y)) {
-                    const std::pair place(pixel.left / size, pixel.top / size);
-                    PixelBox& part = parts.try_emplace(place, pixel).first->second;
-                    part = part.united(pixel);
-                    all = all.united(pixel);
-                }
-                if (std::min(all.width(), all.height()) <= pixels(largest_letter)) {
-                    add({all});
-                    continue;
-                }
-                for (const auto& [place, part] : parts)
-                    signs.push_back({part});
+        for (const auto& piece : orvan::images::connected_pixels(std::move(print), width_)) {
+            PixelBox all{piece[0].x, piece[0].y, piece[0].x, piece[0].y};
+            std::map<std::pair<int, int>, PixelBox> parts;
+            for (const auto& [x, y] : piece) {
+                const PixelBox pixel{x, y, x, y};
+                PixelBox& part = parts.try_emplace({x / size, y / size}, pixel).first->second;
+                part = part.united(pixel);
+                all = all.united(pixel);
             }
+            if (std::min(all.width(), all.height()) <= pixels(largest_letter)) {
+                add({all});
+                continue;
+            }
+            for (const auto& [place, part] : parts)
+                signs.push_back({part});
         }
         return signs;
     }

@@ -130,7 +130,8 @@ ScanInk::ScanInk(const DrawnPage& picture, std::vector<ReadPlace> words, double 
         place_words(std::span(words_).subspan(begin, end - begin));
     }
     draw_lines_of_words(slope);
-    share_out();
+    for (const Stroke& stroke : images::connected_pixels(has_ink_, width_))
+        own(stroke);
     spread();
     for (int y = 0; y < height_; ++y)
         for (int x = 0; x < width_; ++x)
@@ -231,25 +232,6 @@ void ScanInk::visit_near(Pixel pixel, const Visit& visit) const {
     for (int y = std::max(pixel.y - 1, 0); y <= std::min(pixel.y + 1, height_ - 1); ++y)
         for (int x = std::max(pixel.x - 1, 0); x <= std::min(pixel.x + 1, width_ - 1); ++x)
             visit(Pixel{x, y});
-}
-
-void ScanInk::share_out() {
-    std::vector<bool> is_met(has_ink_.size());
-    for (int y = 0; y < height_; ++y) {
-        for (int x = 0; x < width_; ++x) {
-            if (!has_ink_[at(x, y)] || is_met[at(x, y)]) continue;
-            Stroke stroke{{x, y}};
-            is_met[at(x, y)] = true;
-            for (std::size_t i = 0; i < stroke.size(); ++i) {
-                visit_near(stroke[i], [&](Pixel near) {
-                    if (!has_ink_[at(near.x, near.y)] || is_met[at(near.x, near.y)]) return;
-                    is_met[at(near.x, near.y)] = true;
-                    stroke.push_back(near);
-                });
-            }
-            own(stroke);
-        }
-    }
 }
 
 // It is the word's that most of it is read in. Where letters of two words touch, each keeps what is

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "base/images/connected_pixels.h"
 #include "page_picture.h"
 
 namespace orvan::redact {
@@ -40,9 +41,7 @@ class ScanInk {
   private:
     using Owner = std::uint32_t;  // the word's number from 1, or none
     static constexpr Owner nobody = 0;
-    struct Pixel {
-        int x, y;
-    };
+    using Pixel = images::Pixel;
     using Stroke = std::vector<Pixel>;
 
     std::size_t at(int x, int y) const {
@@ -54,7 +53,6 @@ class ScanInk {
     void find_ink(const DrawnPage& picture);
     void place_words(std::span<ReadPlace> line) const;
     void draw_lines_of_words(double slope);
-    void share_out();
     void own(const Stroke& stroke);
     void spread();
     PixelBox ink_within(Owner word, int left, int right) const;
