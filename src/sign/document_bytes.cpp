@@ -58,7 +58,12 @@ SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id
     const bool is_signed =
         engine.request(pdf::RequestKind::ReadDocument, document_id,
                        [](pdf::EngineDocument& document) { return document.has_signatures(); });
-    if (is_signed) return file;
+    if (is_signed) {
+        if (!pdfobj::Document::open(file).has_lost_table()) return file;
+        throw AppError(
+            "This file is damaged, and mending it would break the signatures in it. Ask for "
+            "another copy of it, and sign that one.");
+    }
     if (has_sound_table(file)) {
         if (const auto bytes = written_as_shown(engine, document_id, file, file)) return *bytes;
     }

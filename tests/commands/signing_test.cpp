@@ -396,6 +396,12 @@ TEST_F(Signing, TwoCanSignAFileWhoseTableIsWrong) {
     EXPECT_EQ(json::parse(sign(request(program.open(signed_path), certificate)))["outputPath"],
               signed_path);
     EXPECT_EQ(pages_of(signed_path), "Contract|");
+
+    // One that was damaged after can't be mended without breaking what others signed.
+    Bytes damaged = read_file(signed_path);
+    append(damaged, "startxref\n9\n%%EOF\n");
+    const std::string answer = sign(request(open(damaged), certificate));
+    EXPECT_NE(answer.find("would break the signatures"), std::string::npos) << answer;
 }
 
 TEST_F(Signing, UnsavedChangesAreSignedAndStayUnsaved) {

@@ -22,6 +22,8 @@ export default {
     'Deo ovog dokumenta nalazi se tamo gde ga nijedan potpis ne obuhvata, pa bi svako mogao da ga izmeni posle vašeg potpisa. Odštampajte ga u novi PDF, pa potpišite taj.',
   'Other programs would show something else in this document than you see here. Print it into a new PDF, and sign that one.':
     'Drugi programi bi u ovom dokumentu prikazali nešto drugo nego što vi ovde vidite. Odštampajte ga u novi PDF, pa potpišite taj.',
+  'This file is damaged, and mending it would break the signatures in it. Ask for another copy of it, and sign that one.':
+    'Fajl je oštećen, a popravka bi pokvarila potpise u njemu. Tražite drugi primerak, pa potpišite taj.',
   'This document is certified against all changes, so it takes no further signature.':
     'Dokument je overen tako da se više ne menja, pa ne prima nove potpise.',
   'The last signer closed this document, so it takes no further signature.':
