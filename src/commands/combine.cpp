@@ -118,8 +118,9 @@ Answer combine_add_source(AppState& state, const Arguments& arguments) {
     const SharedBytes file = share(create::read_pdf_or_image(path));
     require_unrestricted(file);
     const std::string source_id = random_uuid();
-    const pdf::LoadedDocument source =
-        forms::open_drawn(state.engine, source_id, file, std::nullopt, pdf::Purpose::TakePages);
+    const pdf::LoadedDocument source = pdf::engine_load_document(
+        state.engine, source_id, file, std::nullopt, pdf::Purpose::TakePages);
+    forms::draw_opened_fields(state.engine, source_id);
     state.docs.with([&](auto& docs) { docs.insert_or_assign(source_id, path.string()); });
 
     return object_answer(

@@ -6,6 +6,7 @@
 #include "base/path_text.h"
 #include "base/uuid.h"
 #include "forms/drawn_fields.h"
+#include "pdf/handlers/opening.h"
 
 namespace orvan::commands {
 
@@ -52,7 +53,9 @@ OpenedDocument open_document(AppState& state, const std::string& path, const std
     document.path = path;
     operation.stop_if_cancelled();
 
-    pdf::LoadedDocument loaded = forms::open_drawn(state.engine, document.id, file, password);
+    pdf::LoadedDocument loaded =
+        pdf::engine_load_document(state.engine, document.id, file, password);
+    forms::draw_opened_fields(state.engine, document.id);
     state.docs.with([&](auto& docs) { docs.insert_or_assign(document.id, path); });
     remember(state, document.id, path, known);
     document.page_sizes = std::move(loaded.pages);

@@ -108,8 +108,10 @@ void AppearanceWriter::draw_one(QPDFObjectHandle widget) {
     if (kind == FormFieldKind::Signature || kind == FormFieldKind::Unknown) return;
     if (!has_states && kind != FormFieldKind::PushButton)
         return note(widget, draw_text(widget, kind).shortcoming);
-    if (has_nameless_state(widget)) return name_state(widget);
-    if (has_unseen_tick(widget)) return show_tick(widget);
+    if (const std::function<void()> mend = mend_for(widget)) {
+        mend();
+        return draw_one(widget);  // which may need another one
+    }
     if (has_appearance(widget)) return;
     if (has_states) return draw_new_states(document_, widget, kind);
     note(widget, draw_text(widget, kind).shortcoming);

@@ -1,11 +1,9 @@
 #include "drawn_fields.h"
 
 #include <algorithm>
-#include <future>
 #include <optional>
 
 #include "appearance.h"
-#include "base/short_reading.h"
 #include "behaviours.h"
 #include "field_flags.h"
 #include "form_edit.h"
@@ -17,7 +15,6 @@
 #include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_painting.h"
-#include "pdfobj/page_tree.h"
 #include "pdfobj/shown_text.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -124,11 +121,9 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
                    read_mk_colour(widget, "/BC");
         }
         if (has_text) return !shows_value(widget.object(), kind, is_believed, fonts);
-        if (kind != FormFieldKind::ListBox) {
-            return has_nameless_state(widget.object()) ||
-                   (is_believed && has_unseen_tick(widget.object()));
-        }
-        return is_draft || (is_believed && !shows_options(widget));
+        if (kind == FormFieldKind::ListBox)
+            return is_draft || (is_believed && !shows_options(widget));
+        return is_believed && mend_for(widget.object());
     };
     std::vector<QPDFObjectHandle> stale;
     for (const pdfobj::FieldWidget& shown : pdfobj::collect_widgets(document)) {
@@ -146,33 +141,6 @@ void settle(const pdfobj::Document& document) {
     pdfobj::state_parents(document);
     AppearanceWriter(document).draw(stale_widgets(document));
     pdfobj::form_of(document).removeKey("/NeedAppearances");
-}
-
-// What is known of a document whose fields all show their values.
-struct SettledForm {
-    pdfobj::PageList pages;
-    std::vector<pdfobj::RedactionMark> marks;
-};
-
-// None also where nobody can tell yet, as of a damaged file.
-std::optional<SettledForm> read_settled_form(const SharedBytes& file) {
-    std::optional<SettledForm> form;
-    try {
-        const auto objects = pdfobj::Document::open(file, {.recover = false, .is_only_read = true});
-        if (objects.encrypted() || !objects.catalog().getKey("/AcroForm").isDictionary()) return {};
-        const auto read = [&] {
-            if (!is_settled(objects)) return;
-            std::vector<pdfobj::ObjectId> pages;
-            for (const QPDFObjectHandle& page : pdfobj::read_pages(objects))
-                pages.push_back(pdfobj::id_of(page));
-            if (std::ranges::find(pages, pdfobj::ObjectId()) != pages.end()) return;
-            form = {std::make_shared<const std::vector<pdfobj::ObjectId>>(std::move(pages)),
-                    pdfobj::read_redaction_marks(objects)};
-        };
-        return ShortReading::suffices_for(read) ? form : std::nullopt;
-    } catch (const std::exception&) {
-        return {};  // the open document tells more
-    }
 }
 
 void draw_opened(pdf::EngineDocument& document) {
@@ -219,26 +187,6 @@ void draw_opened_fields(pdf::Engine& engine, const std::string& document_id) {
     } catch (const AppError&) {
         // A form that is too broken for it can be read all the same, as its file shows it.
     }
-}
-
-pdf::LoadedDocument open_drawn(pdf::Engine& engine, const std::string& document_id,
-                               const SharedBytes& file, const std::optional<std::string>& password,
-                               pdf::Purpose purpose) {
-    auto reading = std::async(std::launch::async, read_settled_form, file);
-    pdf::LoadedDocument loaded =
-        pdf::engine_load_document(engine, document_id, file, password, purpose);
-    const std::optional<SettledForm> form = reading.get();
-    const auto take = [&](pdf::EngineDocument& document) {
-        if (!form || document.pdfium().bytes() != file ||
-            form->pages->size() != loaded.pages.size())
-            return false;
-        document.know_pages(form->pages);
-        document.redaction_marks() = {form->marks, file};
-        return true;
-    };
-    if (!engine.request(pdf::RequestKind::ReadDocument, document_id, take))
-        draw_opened_fields(engine, document_id);
-    return loaded;
 }
 
 }  // namespace orvan::forms

@@ -36,12 +36,6 @@ QPDFObjectHandle states_of(QPDFObjectHandle widget) {
     return pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N");
 }
 
-}  // namespace
-
-bool has_nameless_state(QPDFObjectHandle widget) {
-    return !pdfobj::entry_of(states_of(widget), "/").isNull();
-}
-
 void name_state(QPDFObjectHandle widget) {
     QPDFObjectHandle field = pdfobj::field_of_widget(widget);
     // The value of a group means the button that is chosen, though it fits all of them.
@@ -49,21 +43,29 @@ void name_state(QPDFObjectHandle widget) {
     rename_on_state(widget, is_chosen ? field : widget, free_on_state(field));
 }
 
+}  // namespace
+
 bool has_state(const pdfobj::Glance& widget, const std::string& state) {
     QPDFObjectHandle value = pdfobj::inherited_field_attribute(widget, "/V");
     return value.isName() ? pdfobj::name_text(value.getName()) == state
                           : pdfobj::pdf_object_text(value) == state;
 }
 
-bool has_unseen_tick(QPDFObjectHandle widget) {
-    const std::optional<std::string> state = pdfobj::widget_on_state(widget);
-    return state && !pdfobj::entry_of(states_of(widget), "/" + *state).isNull() &&
-           has_state(widget, *state) && !widget.getKey("/AS").isNameAndEquals("/" + *state);
-}
-
-void show_tick(QPDFObjectHandle widget) {
-    const std::string state = pdfobj::widget_on_state(widget).value_or("Off");
-    widget.replaceKey("/AS", QPDFObjectHandle::newName("/" + state));
+std::function<void()> mend_for(QPDFObjectHandle widget) {
+    const std::string state = "/" + pdfobj::widget_on_state(widget).value_or("Yes");
+    QPDFObjectHandle look = pdfobj::entry_of(states_of(widget), state);
+    if (look.isNull()) return nullptr;
+    // Some programs give the chosen state no name.
+    if (state == "/") return [=] { name_state(widget); };
+    // Others only say in the value that it is chosen, and leave the button as it looked before.
+    if (has_state(widget, state.substr(1)) && !widget.getKey("/AS").isNameAndEquals(state))
+        return [=]() mutable { widget.replaceKey("/AS", QPDFObjectHandle::newName(state)); };
+    // Or they state Latin letters for the font of the signs, which has none.
+    QPDFObjectHandle resources = look.isStream() ? look.getDict().getKey("/Resources") : look;
+    QPDFObjectHandle signs = pdfobj::entry_of(pdfobj::entry_of(resources, "/Font"), "/ZaDb");
+    if (pdfobj::entry_of(signs, "/Encoding").isName())
+        return [=]() mutable { signs.removeKey("/Encoding"); };
+    return nullptr;
 }
 
 void set_states(QPDFObjectHandle widget, QPDFObjectHandle on, QPDFObjectHandle off) {

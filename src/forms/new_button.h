@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "field_records.h"
 
 namespace orvan::forms {
@@ -11,15 +13,11 @@ void set_states(QPDFObjectHandle widget, QPDFObjectHandle on, QPDFObjectHandle o
 // wants them.
 void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget, FormFieldKind kind);
 
-// Some programs give the chosen state of a button no name: then no viewer shows that it is chosen.
-bool has_nameless_state(QPDFObjectHandle widget);
-void name_state(QPDFObjectHandle widget);
-
 // Whether the field's value is this state of a button.
 bool has_state(const pdfobj::Glance& widget, const std::string& state);
 
-// Others only say in the value that it is chosen, and leave the button as it looked before.
-bool has_unseen_tick(QPDFObjectHandle widget);
-void show_tick(QPDFObjectHandle widget);
+// What makes a chosen button look so to all, though it is drawn well; null where nothing has to be
+// done.
+std::function<void()> mend_for(QPDFObjectHandle widget);
 
 }  // namespace orvan::forms

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "pdfobj/text_string.h"
+#include "support/drawn_box.h"
 #include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -168,17 +169,21 @@ TEST_F(Answers, AreThoseThatTheFileGives) {
 TEST_F(Answers, AreTickedWhereTheValueSaysSo) {
     for (const auto& [value, is_ticked] :
          {std::pair{"/Yes", true}, {"(Yes)", true}, {"/Off", false}}) {
+        // Poppler finds no signs where Latin letters are stated for them.
         const std::string fonts =
-            "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
+            "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/ZaDb<</Type/Font"
+            "/Subtype/Type1/BaseFont/ZapfDingbats/Encoding/WinAnsiEncoding>>>>>>";
         open(build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
                         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
                         "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
                         "<</Subtype/Widget/F 4/FT/Btn/T(tick)/Rect[100 300 110 310]/AS/Off/V" +
                             std::string(value) + "/AP<</N<</Off 5 0 R/Yes 6 0 R>>>>>>",
                         stream_object("", "/Subtype/Form/BBox[0 0 10 10]"),
-                        stream_object("BT /F 9 Tf 1 1 Td (X) Tj ET",
+                        stream_object("BT /F 1 Tf 1 1 Td (X) Tj /ZaDb 9 Tf 1 0 Td (3) Tj ET",
                                       "/Subtype/Form/BBox[0 0 10 10]" + fonts)}));
         EXPECT_EQ(exported().find('X') != std::string::npos, is_ticked) << value;
+        text("save_document", {{"outputPath", out}, {"meta", {{"title", "Form"}}}});
+        EXPECT_EQ(drawn_box(out).right > 105, is_ticked) << value;
     }
 }
 
