@@ -328,7 +328,7 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) {
 // Pens cross names and markers lie on words, but nobody may take print away, put a value on it or
 // write into a number. What a field showed may go where it only asked for an answer.
 bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool has_letters,
-                              const SeenPage& former) const {
+                              const SeenPage& former) {
     const bool is_value = place.addition.kind == LaterAddition::Kind::Field;
     const bool writes =
         is_value || (place.addition.kind == LaterAddition::Kind::Comment && has_letters);
@@ -375,20 +375,34 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
                 return true;
         }
     }
-    if (!place.former || place.is_list || place.filled.is_silent) return false;
+    if (!place.former || place.filled.is_silent) return false;
     const PixelBox inside =
         within_frame(box, static_cast<int>(std::lround(3 * scale_)),
                      [&](const PixelBox& part) { return own_ink.are_in(part); });
-    return changed_part(inside, own_ink).first > 2;
+    if (!place.is_list) return changed_part(inside, own_ink).first > 2;
+    // Viewers show what was chosen in a bar, with light letters.
+    const Differences own_drawings(former.drawings, {nullptr}, strong_step);
+    const auto words = [&](std::span<const PrintedLine> lines, const Image& picture) {
+        std::string text;
+        for (const PrintedLine& line : lines_within(lines, box))
+            text += read_as_seen(line, picture) + " ";
+        return text;
+    };
+    return changed_part(inside, own_drawings).first > 2 ||
+           words(before_.lines, before_.picture) != words(lines_after(), after_);
 }
 
-std::vector<PrintedLine> LaterWords::new_lines_in(const PixelBox& place) {
+const std::vector<PrintedLine>& LaterWords::lines_after() {
     if (!lines_after_) {
         print_fields(filled_in_, page_);
         lines_after_ = read_lines(filled_in_, page_, after_.width, after_.height);
     }
+    return *lines_after_;
+}
+
+std::vector<PrintedLine> LaterWords::new_lines_in(const PixelBox& place) {
     std::vector<PrintedLine> former = lines_within(before_.lines, place),
-                             lines = lines_within(*lines_after_, place);
+                             lines = lines_within(lines_after(), place);
     for (PrintedLine& line : lines) {
         std::erase_if(line, [&](const PrintedLetter& letter) {
             return std::ranges::any_of(former, [&](const PrintedLine& other) {

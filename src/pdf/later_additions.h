@@ -23,12 +23,13 @@ class LaterWords {
     };
 
     bool alters_print(const LaterPlace& place, const morvel::PixelBox& box, bool has_letters,
-                      const SeenPage& former) const;
+                      const SeenPage& former);
 
     // That the next words before and behind this place stand in, or else those above it. It can lie
     // within one: in the gap of a sentence.
     std::vector<std::string> lines_beside(const morvel::PixelBox& place, bool& is_within) const;
 
+    const std::vector<morvel::PrintedLine>& lines_after();
     // Those that the viewer writes itself, as a field has no look.
     std::vector<morvel::PrintedLine> new_lines_in(const morvel::PixelBox& place);
 

@@ -143,8 +143,7 @@ morvel::FilledPlace filled_place(QPDFObjectHandle former) {
     const bool is_box = pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn");
     const bool has_look = !pdfobj::shown_look(former).isNull();
     const bool is_signature = morvel::is_signature_field(former);
-    return {.is_box = is_box,
-            .is_silent = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
+    return {.is_silent = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
             .has_unseen_ground = !has_look &&
                                  (is_signature || morvel::field_name(former).empty()) &&
                                  former.getKey("/MK").getKeyIfDict("/BG").isArray()};
@@ -256,7 +255,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         later.former = place_in_list(signed_state, page, look.annotation);
         later.filled = filled_place(former);
         later.filled.got_words =
-            !later.filled.is_box &&
+            !pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn") &&
             !pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("").empty();
         if (!pdfobj::inherited(former, "/AA").getKeyIfDict("/C").isNull())
             sums.insert(marked.places.size() - 1);

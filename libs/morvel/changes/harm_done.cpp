@@ -74,10 +74,14 @@ class Assessment {
         constexpr double smallest = 1;  // square point
         const Mask print = find_print();
         return std::ranges::any_of(fields, [&](const FilledPlace& field) {
+            const auto is_new = [&](int x, int y) {
+                return std::abs(darkness(part_.after, x, y) - darkness(part_.before, x, y)) >
+                       ink_step;
+            };
             const int found = count(field.box, [&](int x, int y) {
                 return print[index(x, y)] != 0 &&
                        (field.has_unseen_ground || is_faded(seen, x, y)) &&
-                       !differs({x - 1, y - 1, x + 1, y + 1}, part_.after, ink_step);
+                       count({x - 1, y - 1, x + 1, y + 1}, is_new) == 0;
             });
             return found > smallest * part_.scale * part_.scale;
         });
@@ -85,43 +89,16 @@ class Assessment {
 
   private:
     bool is_changed_sign(const Sign& sign) const {
-        if (const FilledPlace* field = field_that_said(sign)) return says_otherwise(sign, *field);
-        return comes_into(around(sign, between_digits)) &&
+        return comes_into(around(sign, between_digits)) && !is_of_field(sign) &&
                (is_hidden(sign.box) || is_altered(sign) || is_struck_out(sign));
     }
 
-    // Null for what is printed on the page itself.
-    const FilledPlace* field_that_said(const Sign& sign) const {
-        const auto field = std::ranges::find_if(part_.fields, [&](const FilledPlace& candidate) {
-            return !candidate.is_silent && candidate.box.holds_middle_of(sign.box);
-        });
-        return field != part_.fields.end() && is_gone(sign.box, part_.below) ? &*field : nullptr;
-    }
-
-    // A tick comes into the box that people saw.
-    bool says_otherwise(const Sign& sign, const FilledPlace& field) const {
-        const bool is_text = sign.is_in_words || sign.is_digit;
-        const PixelBox read = is_text ? around(sign, between_digits) : sign.box;
-        if (is_inverted(around(sign, between_digits), field)) return false;
-        return is_gone(sign.box, part_.after) ||
-               ((is_text || !field.is_box) && differs(read, part_.after, strong_step));
-    }
-
-    // As lists show what was chosen: in a bar within the field.
-    bool is_inverted(const PixelBox& place, const FilledPlace& field) const {
-        const int edge = pixels(paint_size);
-        const PixelBox bar{std::max(place.left, field.box.left + edge), place.top,
-                           std::min(place.right, field.box.right - edge), place.bottom};
-        return count(bar, [&](int x, int y) {
-                   const int both = darkness(part_.before, x, y) + darkness(part_.after, x, y);
-                   return std::abs(both - 255) > strong_step;
-               }) == 0;
-    }
-
-    bool differs(const PixelBox& place, const orvan::Image& image, int step) const {
-        return count(place, [&](int x, int y) {
-                   return std::abs(darkness(image, x, y) - darkness(part_.before, x, y)) > step;
-               }) > 0;
+    // What fields showed is compared where it is told what they say now.
+    bool is_of_field(const Sign& sign) const {
+        return std::ranges::any_of(
+                   part_.fields,
+                   [&](const FilledPlace& field) { return field.box.holds_middle_of(sign.box); }) &&
+               is_part_of_ink(sign.box, [&](int x, int y) { return is_faded(part_.below, x, y); });
     }
 
     // The pixels of the place that pass.
@@ -335,10 +312,6 @@ class Assessment {
             const auto [total, count] = paint_.around(x, y, pixels(paint_size / 2));
             return total == count || is_faded(part_.after, x, y);
         });
-    }
-
-    bool is_gone(const PixelBox& sign, const orvan::Image& image) const {
-        return is_part_of_ink(sign, [&](int x, int y) { return is_faded(image, x, y); });
     }
 
     // The ink that was here stands out less than half as much in that picture.

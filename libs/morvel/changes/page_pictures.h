@@ -109,7 +109,6 @@ using PrintedLine = std::vector<PrintedLetter>;  // none is empty
 // A field that was there when the page was signed, and has been filled in since.
 struct FilledPlace {
     PixelBox box = {};
-    bool is_box = false;  // to tick
     // What it showed may go: nothing but what viewers draw for every empty field, or where to sign.
     bool is_silent = false;
     bool has_unseen_ground = false;  // which other viewers draw over the page
