@@ -50,8 +50,7 @@ std::optional<long long> count_pages(QPDFObjectHandle node, ObjectSet& seen, int
 }
 
 bool settle_tree(const Document& document) {
-    ObjectSet seen;
-    if (count_pages(document.catalog().getKey("/Pages"), seen)) return false;
+    if (has_plain_page_tree(document)) return false;
     const std::vector<QPDFObjectHandle> pages = free_pages(document);
     for (QPDFObjectHandle page : pages) {
         for (const char* key : {"/Kids", "/Count"})
@@ -142,6 +141,11 @@ bool settle_stream(QPDFObjectHandle stream) {
 }
 
 }  // namespace
+
+bool has_plain_page_tree(const Document& document) {
+    ObjectSet seen;
+    return count_pages(document.catalog().getKey("/Pages"), seen).has_value();
+}
 
 bool settle_pages(const Document& document) {
     bool has_changed = settle_tree(document);
