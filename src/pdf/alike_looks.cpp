@@ -136,11 +136,12 @@ class AlikeForms {
 
     bool follow(const Operation& operation, QPDFObjectHandle resources,
                 std::vector<Colours>& states, int depth) {
+        static const std::set<std::string_view> with_operands{"cs", "CS", "gs", "Do",  "Tf", "Tj",
+                                                              "TJ", "'",  "\"", "BDC", "BMC"};
         const std::string_view name = operation.name;
+        if (operation.operands.empty() && with_operands.contains(name)) return false;
         const auto resource = [&](const char* kind) {
-            return operation.operands.empty()
-                       ? QPDFObjectHandle::newNull()
-                       : pdfobj::resource(resources, kind, operation.operands[0]);
+            return pdfobj::resource(resources, kind, operation.operands[0]);
         };
         const bool is_of_pen = name[0] < 'a';
         std::size_t& count = is_of_pen ? states.back().pen : states.back().fill;

@@ -413,14 +413,14 @@ class LookCopy {
             end = begin + word.size();
             pdfobj::read_raw_value(word, 0, check_word);
         }
-        if (name == "gs") check_state(resource(resources, "/ExtGState", operation));
-        if (name == "cs" || name == "CS")
-            check_colours(resource(resources, "/ColorSpace", operation));
         if (effects_of_any_kind.contains(name)) return;
         if (!has_its_operands(operation, drawing) && !has_its_operands(operation, writing) &&
             !has_its_operands(operation, effects)) {
             throw Unclear();
         }
+        if (name == "gs") check_state(resource(resources, "/ExtGState", operation));
+        if (name == "cs" || name == "CS")
+            check_colours(resource(resources, "/ColorSpace", operation));
         const bool places = name == "cm" || name == "Tm";
         if ((name == "Tf" && has_odd_letters(resource(resources, "/Font", operation))) ||
             (places && is_odd(pdfobj::matrix_operand(operation.operands))) ||

@@ -252,6 +252,11 @@ TEST_F(Signing, AllReadersSeeTheSamePagesInASignedPaper) {
                   stream_object("/A<</B>>BDC " + over), "750550"},
              Case{"a picture's filter", "/Contents[4 0 R 6 0 R]",
                   "<</Filter/DCTDecode" + length + over + "\nendstream", nullptr},
+             Case{"a picture in colours that nobody knows", "/Contents[4 0 R 6 0 R]",
+                  stream_object("q BI/W 200/H 1/BPC 8/CS/Odd ID x EI Q " + over +
+                                std::string(99, ' ') + "\nEI Q"),
+                  nullptr},
+             Case{"a name with a zero byte", "/Resources<</Font<</F#00 5 0 R>>>>", "", nullptr},
          }) {
         SCOPED_TRACE(test.what);
         const std::string document = open(build_pdf({
@@ -273,6 +278,35 @@ TEST_F(Signing, AllReadersSeeTheSamePagesInASignedPaper) {
         ASSERT_EQ(answer.find("error"), std::string::npos) << answer;
         EXPECT_EQ(pages_of(signed_path), std::string(test.shown) + "|");
     }
+}
+
+// It cannot be written anew for him.
+TEST_F(Signing, TheSecondSignerSeesWhatOthersSee) {
+    for (const std::string page : {"", "/Kids[6 0 R]/Count 1"}) {
+        const std::string document = open(build_pdf({
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R]>>>>",
+            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R]" + page + ">>",
+            "<</Type/Annot/Subtype/Widget/FT/Sig/T(first)/Rect[0 0 0 0]/V 5 0 R>>",
+            "<</Type/Sig/Filter/A/SubFilter/adbe.pkcs7.detached/Contents<00>/ByteRange[0 9 12 9]>>",
+            "<</Type/Page/Parent 2 0 R>>",
+        }));
+        const std::string answer = sign(request(document, load("Ana.p12")));
+        EXPECT_EQ(answer.find("Other programs would show") == std::string::npos, page.empty());
+    }
+}
+
+TEST_F(Signing, NotesInHiddenLayersAreSignedAsTheyAreShown) {
+    const std::string document = open(build_pdf({
+        "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]>>>>>>",
+        "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+        "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+        "<</Type/Annot/Subtype/Stamp/F 4/Rect[20 20 120 40]/OC 6 0 R/AP<</N 5 0 R>>>>",
+        stream_object("0 0 100 20 re f", "/Type/XObject/Subtype/Form/BBox[0 0 100 20]"),
+        "<</Type/OCG/Name(a)>>",
+    }));
+    ASSERT_EQ(sign(request(document, load("Ana.p12"))).find("error"), std::string::npos);
+    EXPECT_NEAR(drawn_box(signed_path).left, 20, 1);
 }
 
 TEST_F(Signing, LayersAreSignedAsTheyAreShown) {

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <initializer_list>
 #include <optional>
+#include <set>
 
 #include "../content_stream.h"
 #include "../page_tree.h"
 #include "../raw_object.h"
+#include "../resources.h"
 #include "../stream_data.h"
 #include "../stream_packing.h"
 #include "dictionary_parts.h"
@@ -50,8 +52,7 @@ std::optional<long long> count_pages(QPDFObjectHandle node, ObjectSet& seen, int
 }
 
 bool settle_tree(const Document& document) {
-    ObjectSet seen;
-    if (count_pages(document.catalog().getKey("/Pages"), seen)) return false;
+    if (has_plain_page_tree(document)) return false;
     const std::vector<QPDFObjectHandle> pages = free_pages(document);
     for (QPDFObjectHandle page : pages) {
         for (const char* key : {"/Kids", "/Count"})
@@ -59,6 +60,13 @@ bool settle_tree(const Document& document) {
     }
     set_pages(document, pages);
     return true;
+}
+
+// To some readers an entry that is null hides what the page inherits.
+bool has_null_entry(QPDFObjectHandle page) {
+    return std::ranges::any_of(page.getDictAsMap(), [](const auto& entry) {
+        return QPDFObjectHandle(entry.second).isNull();
+    });
 }
 
 bool settle_contents(QPDFObjectHandle page) {
@@ -69,9 +77,24 @@ bool settle_contents(QPDFObjectHandle page) {
     return true;
 }
 
-// Some readers end a drawing where others read on: at a state taken back that nobody has saved, and
-// at properties that are no dictionary. None for a drawing without such.
-std::optional<std::string> without_stumbling_blocks(std::string_view drawing) {
+// Readers that do not know its colours find its end in different places.
+bool has_odd_colours(const Operation& picture, QPDFObjectHandle resources) {
+    static const std::set<std::string_view> known{"/G",          "/RGB",       "/CMYK",      "/I",
+                                                  "/DeviceGray", "/DeviceRGB", "/DeviceCMYK"};
+    const auto& entries = picture.operands;
+    for (std::size_t i = 0; i + 1 < entries.size(); i += 2) {
+        const std::string_view colours = entries[i + 1];
+        if ((entries[i] == "/CS" || entries[i] == "/ColorSpace") && colours.starts_with('/') &&
+            !known.contains(colours) && resource(resources, "/ColorSpace", colours).isNull())
+            return true;
+    }
+    return false;
+}
+
+// Some readers end a drawing where others read on: at a state taken back that nobody has saved, at
+// properties that are no dictionary, and at odd pictures. None for a drawing without such.
+std::optional<std::string> without_stumbling_blocks(std::string_view drawing,
+                                                    QPDFObjectHandle resources) {
     std::string plain;
     std::size_t depth = 0, kept = 0;
     const auto replace = [&](const Operation& operation, const std::string& text) {
@@ -87,6 +110,7 @@ std::optional<std::string> without_stumbling_blocks(std::string_view drawing) {
         const bool is_sound = std::ranges::all_of(operation.operands, [](std::string_view operand) {
             return !operand.starts_with("<<") || read_raw_value(operand, 0);
         });
+        if (operation.name == "BI" && has_odd_colours(operation, resources)) replace(operation, "");
         if (!is_sound) replace(operation, operation.name == "BDC" ? "/Span BMC" : "");
         return true;
     });
@@ -95,7 +119,8 @@ std::optional<std::string> without_stumbling_blocks(std::string_view drawing) {
 }
 
 bool settle_drawing(const Document& document, QPDFObjectHandle page) {
-    const auto plain = without_stumbling_blocks(page_content(page).text);
+    const auto plain =
+        without_stumbling_blocks(page_content(page).text, inherited(page, "/Resources"));
     if (plain) set_page_content(document, page, {*plain});
     return plain.has_value();
 }
@@ -143,11 +168,17 @@ bool settle_stream(QPDFObjectHandle stream) {
 
 }  // namespace
 
+bool has_plain_page_tree(const Document& document) {
+    ObjectSet seen;
+    return count_pages(document.catalog().getKey("/Pages"), seen).has_value();
+}
+
 bool settle_pages(const Document& document) {
     bool has_changed = settle_tree(document);
     for (const ObjectId id : document.listed()) {
         QPDFObjectHandle object = document.object(id);
-        if (object.isDictionaryOfType("/Page")) has_changed |= settle_contents(object);
+        if (object.isDictionaryOfType("/Page"))
+            has_changed |= settle_contents(object) || has_null_entry(object);
         if (object.isStream() && is_drawn(object.getDict()) && !document.is_locked(object))
             has_changed |= settle_stream(object);
     }

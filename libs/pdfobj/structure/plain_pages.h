@@ -9,4 +9,7 @@ namespace orvan::pdfobj {
 // document says plainly what we read in it. False when it leaves no doubt, and is as it was.
 bool settle_pages(const Document& document);
 
+// Whether all readers find the same pages in it, in the same order.
+bool has_plain_page_tree(const Document& document);
+
 }  // namespace orvan::pdfobj

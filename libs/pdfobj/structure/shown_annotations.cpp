@@ -25,18 +25,21 @@ bool is_to_be_clicked(QPDFObjectHandle annotation) {
            (flags.isInteger() && (flags.getIntValue() & push_button) != 0);
 }
 
-// The window draws fields over everything else, no notes in their windows, and of several looks
-// only the one that is chosen. Others go by the order of the list, and draw what they find.
+// The window draws fields over everything else, no notes in their windows, of several looks only
+// the one that is chosen, and what belongs to a layer whether or not that is shown. Others go by
+// the order of the list and by the layers, and draw what they find.
 bool settle_looks(QPDFObjectHandle page) {
     QPDFObjectHandle list = page.getKey("/Annots");
     if (!list.isArray()) return false;
     bool has_changed = false;
     for (QPDFObjectHandle annotation : list.getArrayAsVector()) {
-        const bool is_window = entry_of(annotation, "/Subtype").isNameAndEquals("/Popup");
-        if (is_window && annotation.hasKey("/AP")) {
-            annotation.removeKey("/AP");
-            has_changed = true;
-        }
+        if (!annotation.isDictionary()) continue;
+        const auto drop = [&](const char* key) {
+            has_changed |= annotation.hasKey(key);
+            annotation.removeKey(key);
+        };
+        drop("/OC");
+        if (annotation.getKey("/Subtype").isNameAndEquals("/Popup")) drop("/AP");
         QPDFObjectHandle looks = entry_of(entry_of(annotation, "/AP"), "/N");
         if (looks.isDictionary() && !is_field(annotation) && !annotation.hasKey("/AS")) {
             annotation.replaceKey("/AS", QPDFObjectHandle::newName("/Off"));

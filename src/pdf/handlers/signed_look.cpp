@@ -135,9 +135,12 @@ bool shows_same_pages(Engine& engine, const std::string& document_id, const Shar
         engine.request(RequestKind::RenderPage, document_id,
                        [](EngineDocument& document) { return document.pdfium().page_count(); });
     if (std::cmp_not_equal(count, pages.size())) return false;
+    const auto former =
+        engine.request(RequestKind::RenderPage, document_id,
+                       [](EngineDocument& document) { return document.choice<SignedLook>(); });
     show(engine, document_id, {other, {}, nullptr});
     const bool is_same = !hides_something(engine, document_id, pages);
-    show(engine, document_id, {});
+    show(engine, document_id, former);
     return is_same;
 }
 

@@ -24,8 +24,8 @@ struct PagePlace {
 bool show_as_signed(Engine& engine, const std::string& document_id, ShownFile state,
                     std::vector<PagePlace> later);
 
-// Whether the window would show the pages of this file as it shows those of the document, which
-// nobody has signed. Throws AppError.
+// Whether the window would show the pages of this file as it shows those of the document. Throws
+// AppError.
 bool shows_same_pages(Engine& engine, const std::string& document_id, const SharedBytes& file);
 
 // For copies of the process: what the window shows of a page, or of a part of it. Throws AppError.
