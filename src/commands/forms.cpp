@@ -205,10 +205,13 @@ Answer reset_form_fields(AppState& state, const Arguments& arguments) {
 
 Answer typed_field(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    const forms::TypedWords typed{.page = arguments.page_index("page"),
-                                  .annot_index = arguments.unsigned_number("annotIndex"),
-                                  .words = arguments.text("words"),
-                                  .scale = arguments.real("scale")};
+    forms::TypedValue typed;
+    typed.page = arguments.page_index("page");
+    typed.annot_index = arguments.unsigned_number("annotIndex");
+    typed.scale = arguments.real("scale");
+    const forms::FormFieldPatch patch = arguments.read("patch", read_form_field_patch);
+    if (const auto* words = std::get_if<forms::TextValue>(&patch)) typed.words = words->text;
+    if (const auto* chosen = std::get_if<forms::SelectedOptions>(&patch)) typed.chosen = *chosen;
     return JsonText{forms::typed_field(state.engine, document_id, typed), {}};
 }
 

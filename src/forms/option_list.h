@@ -9,7 +9,7 @@
 namespace orvan::forms {
 
 // The options of a combo or list box, and which of them its /V and /I choose. They are read with
-// pdfobj::read_field_options().
+// pdfobj::read_field_options() and pdfobj::read_selected_options().
 
 // For /Opt.
 QPDFObjectHandle option_entries(const std::vector<FormFieldOption>& options);
@@ -26,9 +26,5 @@ QPDFObjectHandle text_string_objects(const std::vector<std::string>& texts);
 // For /I. A text that is no export adds nothing.
 QPDFObjectHandle selected_option_indexes(const std::vector<std::string>& selected,
                                          const std::vector<std::string>& exports);
-
-// The indexes that the field states, else those of the options that its value names.
-std::vector<std::uint32_t> read_selected_options(
-    QPDFObjectHandle widget, const std::optional<std::vector<FormFieldOption>>& options);
 
 }  // namespace orvan::forms

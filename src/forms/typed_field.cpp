@@ -7,6 +7,7 @@
 #include "base/json_writer.h"
 #include "behaviours.h"
 #include "field_flags.h"
+#include "fill.h"
 #include "form_edit.h"
 #include "pdf/handlers/rendering.h"
 #include "pdf/object_edit.h"
@@ -68,8 +69,6 @@ void draw_words(DrawnWords& drawn, const pdfobj::Document& objects, const pdfobj
         writer.draw_text(widget, FormFieldKind::Text);
     writer.draw({});
 
-    const Rect rect = pdfobj::read_rect(widget.getKey("/Rect")).value_or(Rect()).normalised();
-    drawn.place = pdfobj::pdf_rect_to_norm(page, rect);
     drawn.quarter_turns = (page.quarter_turns + 4 - frame.quarter_turns) % 4;
     drawn.border = frame.border;
     drawn.baseline = frame.height - text.baseline;
@@ -129,16 +128,30 @@ void write_picture(JsonWriter& json, pdf::PdfiumDocument document, std::size_t p
 }  // namespace
 
 std::string typed_field(pdf::Engine& engine, const std::string& document_id,
-                        const TypedWords& typed) {
+                        const TypedValue& typed) {
     return engine.request_apart(
         pdf::RequestKind::RenderPage, document_id, drawing_failure,
         [](pdf::EngineDocument& document, std::size_t page, std::size_t annot_index,
-           std::string words, float scale) {
+           std::string words, std::optional<SelectedOptions> chosen, float scale) {
             DrawnWords drawn;
-            const auto draw = [&](const pdfobj::Document& objects, const pdfobj::Document&) {
-                draw_words(drawn, objects,
-                           pdfobj::displayed_visible_frame(pdfobj::page_at(objects, page)),
-                           widget_at(objects, page, annot_index), words);
+            const auto draw = [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
+                const AddressedWidget addressed = widget_at(objects, page, annot_index);
+                QPDFObjectHandle widget = addressed.widget;
+                const pdfobj::PageFrame frame =
+                    pdfobj::displayed_visible_frame(pdfobj::page_at(objects, page));
+                const auto rect = pdfobj::read_rect(widget.getKey("/Rect")).value_or(Rect());
+                drawn.place = pdfobj::pdf_rect_to_norm(frame, rect.normalised());
+                if (!chosen) return draw_words(drawn, objects, frame, addressed, words);
+                drawn.border = draw_widget_frame(widget).border;
+                const auto form = read_form(document.kept<KnownForm>(), before);
+                // What is chosen and seen already stays as somebody else may have drawn it.
+                const bool is_there = std::ranges::any_of(form->rows, [&](const FormFieldRow& row) {
+                    return row.page == page && row.annot_index == annot_index && row.rows &&
+                           row.selected == chosen->indices && row.rows->first == chosen->first;
+                });
+                if (is_there) return;
+                fill_form_field(FieldIndex(objects, *form), widget, *chosen);
+                AppearanceWriter(objects).draw({widget});
             };
             drawn.contents = pdf::amended_document(document, drawing_failure, draw).contents;
             JsonWriter json;
@@ -148,7 +161,7 @@ std::string typed_field(pdf::Engine& engine, const std::string& document_id,
             json.end_object();
             return json.text();
         },
-        typed.page, typed.annot_index, typed.words, typed.scale);
+        typed.page, typed.annot_index, typed.words, typed.chosen, typed.scale);
 }
 
 }  // namespace orvan::forms

@@ -181,10 +181,44 @@ TEST_F(Answers, AreTickedWhereTheValueSaysSo) {
                         stream_object("", "/Subtype/Form/BBox[0 0 10 10]"),
                         stream_object("BT /F 1 Tf 1 1 Td (X) Tj /ZaDb 9 Tf 1 0 Td (3) Tj ET",
                                       "/Subtype/Form/BBox[0 0 10 10]" + fonts)}));
-        EXPECT_EQ(exported().find('X') != std::string::npos, is_ticked) << value;
+        EXPECT_EQ(exported(), is_ticked ? "✔\n\n" : "\n") << value;
         text("save_document", {{"outputPath", out}, {"meta", {{"title", "Form"}}}});
         EXPECT_EQ(drawn_box(out).right > 105, is_ticked) << value;
     }
+}
+
+// Forms show it by letters, drawings and colours.
+TEST_F(Answers, TellWhatIsChosen) {
+    const std::string fonts =
+        "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
+    const auto button = [](int y, const std::string& state, const std::string& look) {
+        return "<</Subtype/Widget/F 4/FT/Btn/T(b" + std::to_string(y) + ")/Rect[10 " +
+               std::to_string(y) + " 20 " + std::to_string(y + 10) + "]/V/" + state + "/AS/" +
+               state + "/AP<</N<</Off 4 0 R/On " + look + ">>>>>>";
+    };
+    const std::string words =
+        "BT /F 9 Tf 20 370 Td (letter) Tj 0 -20 Td (drawing) Tj 0 -20 Td (none) Tj 0 -20 Td "
+        "(words) Tj ET";
+    open(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]>>>>",
+         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+         "<</Type/Page/Parent 2 0 R/Contents 14 0 R/Annots[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]" + fonts +
+             ">>",
+         stream_object("", "/Subtype/Form/BBox[0 0 10 10]"), button(370, "On", "10 0 R"),
+         button(350, "On", "11 0 R"), button(330, "Off", "11 0 R"), button(310, "On", "12 0 R"),
+         "<</Subtype/Widget/F 4/FT/Ch/Ff 2097152/T(list)/Rect[10 200 50 260]/Opt[( )(Soup)(Salad "
+         "of peas)(Pea)]"
+         "/V[(Salad of peas)(Pea)]/AP<</N 13 0 R>>>>",
+         stream_object("BT /F 9 Tf 1 1 Td (X) Tj ET", "/Subtype/Form/BBox[0 0 10 10]" + fonts),
+         stream_object("1 1 8 8 re f", "/Subtype/Form/BBox[0 0 10 10]"),
+         stream_object("BT /F 4 Tf 1 1 Td (Yes) Tj ET", "/Subtype/Form/BBox[0 0 10 10]" + fonts),
+         stream_object(
+             "BT /F 12 Tf 2 32 Td (Soup) Tj 0 -14 Td (Salad of peas) Tj 0 -14 Td (Pea) Tj ET",
+             "/Subtype/Form/BBox[0 0 40 60]" + fonts),
+         stream_object(words)}));
+    EXPECT_EQ(exported(),
+              "✔ letter\n✔ drawing\nnone\n✔ Yes words\nSoup\n✔ Salad of peas\n✔ Pea\n");
+    EXPECT_EQ(found("Pea"), "4 ");
 }
 
 // Programs draw the boxes of a form behind its words.

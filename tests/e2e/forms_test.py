@@ -149,6 +149,37 @@ class Forms(WindowCase):
             wait_for(f"the mark in {name}", is_marked)
             self.wait_for_field(name)
 
+    def test_a_new_choice_is_told_as_it_is_seen(self):
+        def button(state, y):
+            look = f"<</N<</{state} 6 0 R/Off 7 0 R>>>>"
+            return (f"<</Subtype/Widget/Parent 8 0 R/Rect[50 {y} 70 {y + 20}]/F 4/AP{look}"
+                    f"/AS/{'cash' if state == 'cash' else 'Off'}>>")
+        look = "<</Subtype/Form/BBox[0 0 20 20]/Length {}>>stream\n{}\nendstream"
+        dot, nothing = "5 5 10 10 re f", ""
+        self.file.write_bytes(pdf_of([
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[8 0 R]>>>>",
+            "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R]>>",
+            button("cash", 300), button("card", 200), look.format(len(dot), dot), look.format(0, nothing),
+            "<</T(way)/FT/Btn/Ff 49152/V/cash/Kids[4 0 R 5 0 R]>>"]))
+        page = self.open(self.file)
+
+        def check(*chosen):
+            wait_for("the picture", lambda: chosen == tuple(
+                bool(self.desktop.ink(x, y, 10, 10)) for x, y in (self.place_on(1, 55, 85), self.place_on(1, 55, 185))))
+            page.wait_gone(".covers")
+            self.assertEqual(list(chosen), page.run(
+                "return [...document.querySelectorAll('[data-field=way] > input')].map((one) => one.checked)"))
+        page.wait("[data-field=way] > :checked")
+        self.desktop.click(*self.place_on(1, 60, 190))
+        page.wait('[data-testid="tab-unsaved"]')
+        check(False, True)
+        self.desktop.press("Up")
+        page.wait("[data-field=way] > :checked:focus")
+        check(True, False)
+        self.desktop.press("ctrl+z")
+        check(False, True)
+
     def test_what_is_typed_looks_as_it_will_stay(self):
         def low_field(name, y, more):
             return (f"<</Subtype/Widget/T({name})/FT/Tx/Rect[50 {y} 250 {y + 14}]/F 4"
@@ -301,10 +332,13 @@ class Forms(WindowCase):
 
     def option_at(self, x, y):
         """What poppler shows there of the saved file."""
+        return next((word for word, left, top, right, bottom in self.words_of_file()
+                     if left < x < right and top < y < bottom), None)
+
+    def words_of_file(self):
         words = subprocess.run(["pdftotext", "-bbox", self.file, "-"], capture_output=True, text=True).stdout
-        places = re.findall(r'xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">(.*?)<', words)
-        return next((word for *sides, word in places
-                     if float(sides[0]) < x < float(sides[2]) and float(sides[1]) < y < float(sides[3])), None)
+        for *sides, word in re.findall(r'xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">(.*?)<', words):
+            yield word, *map(float, sides)
 
     def open_lists(self, *lists):
         """Each has a height, more entries, and what another program has drawn."""
@@ -331,31 +365,56 @@ class Forms(WindowCase):
             # Its maker leaves it to the viewer.
             ("dish", 200, 60, "/Opt[(Soup)(Salad)(Cake)]/V()", "1 g 0 0 200 60 re f"))
 
-        def wait_for_seen(option, y):
-            x, y = self.place_on(1, 60, y)
-            wait_for(option, lambda: page.run(
-                """const seen = document.elementFromPoint(arguments[0], arguments[1]);
-                   return seen.ariaSelected === 'true' && seen.textContent""", x, y) == option)
+        def check(option, y):
+            """The window has the letters where the saved file has them."""
+            self.desktop.press("ctrl+s")
+            page.wait_gone('[data-testid="tab-unsaved"], .covers')
+            self.assertEqual(self.option_at(60, y), option)
+            [(left, right)] = [(left, right) for word, left, _, right, _ in self.words_of_file() if word == option]
+            (x, top), (end, bottom) = self.place_on(1, 52, y - 5), self.place_on(1, 220, y + 5)
+
+            def is_seen():
+                letters = self.desktop.ink(x, top, end - x, bottom - top)
+                expected = self.place_on(1, left, 0)[0], self.place_on(1, right, 0)[0]
+                return letters and max(abs(x + letters[0] - expected[0]), abs(x + letters[2] - expected[1])) < 4
+            wait_for(f"{option} in the window", is_seen)
         self.desktop.click(*self.place_on(1, 60, 93))
         self.wait_for_field("country")
         self.desktop.type("se")
-        wait_for_seen("Senegal", 93)
-        for key, option in (("Down", "Serbia"), ("End", "Spain"), ("Up", "Serbia"), ("Home", " "), ("Down", "Albania")):
+        check("Senegal", 93)
+        for key, option in (("Down", "Serbia"), ("End", "Spain"), ("Up", "Serbia"), ("Home", None), ("Down", "Albania")):
             self.desktop.press(key)
-            wait_for_seen(option, 93)
+            if option:
+                check(option, 93)
         self.desktop.click(*self.place_on(1, 60, 163))
         self.wait_for_field("dish")
-        wait_for_seen("Salad", 163)
-        page.wait_gone(".covers")
-        width = page.run(
-            """const letters = document.createRange();
-               letters.selectNodeContents(document.querySelector('[data-field=dish] [aria-selected=true]'));
-               return letters.getBoundingClientRect().width""")
-        self.assertLess(width, self.place_on(1, 40, 0)[0] - self.place_on(1, 0, 0)[0])
-        self.desktop.press("Tab", "ctrl+s")
-        page.wait_gone('[data-testid="tab-unsaved"]')
+        check("Salad", 163)
         self.assertEqual(values_in(self.file), {"country": "Albania", "dish": "Salad"})
-        self.assertEqual([self.option_at(60, 93), self.option_at(60, 163)], ["Albania", "Salad"])
+
+    def test_lists_keep_and_take_back_a_choice_as_other_fields_do(self):
+        page = self.open_lists(("dish", 200, 60, "/Opt[(Soup)(Salad)(Cake)]/V(Soup)", "1 g 0 0 200 60 re f"))
+
+        def wait_for_chosen(option):
+            wait_for(option, lambda: page.run(
+                "return document.querySelector('[data-field=dish] > *').ariaLabel") == f"dish: {option}")
+        self.desktop.click(*self.place_on(1, 60, 163))
+        self.desktop.press("Escape")
+        page.wait_gone(".form-field:focus-within")
+        wait_for_chosen("Salad")
+        # The pause after an arrow is not over yet.
+        self.desktop.click(*self.place_on(1, 60, 163))
+        self.desktop.press("Up", "ctrl+z")
+        page.wait('[data-testid="redo"]:not(:disabled)')
+        self.wait_for_field("dish")
+        wait_for_chosen("Salad")
+        self.desktop.click(*self.place_on(1, 60, 178))
+        wait_for_chosen("Cake")
+        self.desktop.press("ctrl+z")
+        wait_for_chosen("Salad")
+        self.wait_for_field("dish")
+        self.desktop.press("Down", "ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(values_in(self.file), {"dish": "Cake"})
 
     def test_a_click_into_a_list_picks_what_is_seen_there(self):
         names = [f"Option{number}" for number in range(1, 13)]
@@ -383,6 +442,16 @@ class Forms(WindowCase):
         self.assertEqual(self.option_at(70, 170), "Option11")
         self.desktop.click(*self.place_on(1, 70, 170))
         self.assertEqual(save(), "Option11")
+        # Scrolled with the wheel, away from what is chosen.
+        (left, top), (right, bottom) = self.place_on(1, 52, 164), self.place_on(1, 200, 176)
+        row = left, top, right - left, bottom - top
+        former = self.desktop.ink(*row)
+        self.desktop.click(*self.place_on(1, 70, 170), button=4)
+        wait_for("other options", lambda: self.desktop.ink(*row) != former)
+        seen = self.desktop.ink(*row)
+        self.desktop.click(*self.place_on(1, 70, 170))
+        self.assertEqual(save(), self.option_at(70, 170))
+        self.assertEqual(self.desktop.ink(*row), seen)
 
     def test_tab_leads_through_all_fields_and_out(self):
         # The first one stands below all others, out of sight.

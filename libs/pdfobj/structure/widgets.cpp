@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "../page_tree.h"
 #include "../syntax.h"
@@ -25,6 +26,11 @@ std::optional<FormFieldOption> read_option(QPDFObjectHandle option) {
     const auto label = is_pair ? pdf_object_text(option.getArrayItem(1)) : value;
     if (!value || !label) return std::nullopt;
     return FormFieldOption{*label, *value};
+}
+
+std::uint32_t to_index(double number) {
+    constexpr double most = std::numeric_limits<std::uint32_t>::max();
+    return static_cast<std::uint32_t>(std::clamp(number, 0.0, most));
 }
 
 }  // namespace
@@ -122,6 +128,39 @@ std::optional<std::vector<FormFieldOption>> read_field_options(QPDFObjectHandle 
         options.push_back(std::move(*option));
     }
     return options;
+}
+
+std::vector<std::string> value_texts(QPDFObjectHandle value) {
+    std::vector<std::string> texts;
+    for (const QPDFObjectHandle& item :
+         value.isArray() ? value.getArrayAsVector() : std::vector{value}) {
+        if (const auto text = pdf_object_text(item)) texts.push_back(*text);
+    }
+    return texts;
+}
+
+std::vector<std::uint32_t> read_selected_options(
+    QPDFObjectHandle widget, const std::optional<std::vector<FormFieldOption>>& options) {
+    std::vector<std::uint32_t> indexes;
+    QPDFObjectHandle chosen = inherited_field_attribute(widget, "/I");
+    for (const QPDFObjectHandle& item :
+         chosen.isArray() ? chosen.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
+        const std::optional<double> index = number_of(item);
+        if (index) indexes.push_back(to_index(*index));
+    }
+    if (!options) return indexes;
+    const std::vector<std::string> texts = value_texts(inherited_field_attribute(widget, "/V"));
+    const auto is_chosen = [&](std::uint32_t i) {
+        return i < options->size() &&
+               std::ranges::find(texts, (*options)[i].export_value) != texts.end();
+    };
+    // The indexes tell equal options apart. Some programs change the value and forget them.
+    if (indexes.size() == texts.size() && std::ranges::all_of(indexes, is_chosen)) return indexes;
+    std::vector<std::uint32_t> selected;
+    for (std::uint32_t i = 0; i < options->size(); ++i) {
+        if (is_chosen(i)) selected.push_back(i);
+    }
+    return selected.empty() ? indexes : selected;
 }
 
 std::size_t kids_len(QPDFObjectHandle field) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
@@ -62,6 +63,13 @@ struct FormFieldOption {
 
 // None when the field has no options, or one that cannot be read.
 std::optional<std::vector<FormFieldOption>> read_field_options(QPDFObjectHandle field);
+
+// Of a choice field, whose value may be a list of them.
+std::vector<std::string> value_texts(QPDFObjectHandle value);
+
+// The indexes that the field states, else those of the options that its value names.
+std::vector<std::uint32_t> read_selected_options(
+    QPDFObjectHandle widget, const std::optional<std::vector<FormFieldOption>>& options);
 
 std::size_t kids_len(QPDFObjectHandle field);
 

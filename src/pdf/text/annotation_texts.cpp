@@ -36,6 +36,11 @@ bool can_show_text(QPDFObjectHandle form) {
     return !resources.isDictionary() || resources.hasKey("/Font") || resources.hasKey("/XObject");
 }
 
+std::u32string without_blanks(std::u32string text) {
+    std::erase_if(text, is_white_space);
+    return text;
+}
+
 // Lines, links and notes in their windows show none, and are far more frequent.
 bool is_of_kind_with_text(FPDF_ANNOTATION annotation) {
     constexpr std::array kinds{FPDF_ANNOT_WIDGET, FPDF_ANNOT_FREETEXT, FPDF_ANNOT_STAMP,
@@ -81,14 +86,33 @@ class Reading {
             text.whole =
                 pdfobj::pdf_rect_to_norm(frame, place->normalised().intersected(frame.box));
         }
-        if (const auto shown = pdfobj::shown_appearance(annotation)) {
-            if (!can_show_text(shown->form)) return;
+        const auto shown = pdfobj::shown_appearance(annotation);
+        if (shown && is_kind(annotation, "/Widget")) read_choice(text, annotation);
+        if (shown && can_show_text(shown->form)) {
             stages_.push_back(stage_of(objects_, page, *shown));
             staged_.push_back(found_.size());
-        } else if (text.told.empty()) {
+        } else if (shown ? !text.is_on : text.told.empty()) {
             return;
         }
         found_.push_back(std::move(text));
+    }
+
+    // Lists that open show what is chosen alone.
+    static void read_choice(AnnotationText& text, QPDFObjectHandle widget) {
+        constexpr long long opens = 1 << 17;
+        QPDFObjectHandle state = widget.getKey("/AS");
+        QPDFObjectHandle type = pdfobj::inherited_field_attribute(widget, "/FT");
+        QPDFObjectHandle flags = pdfobj::inherited_field_attribute(widget, "/Ff");
+        text.is_on =
+            type.isNameAndEquals("/Btn") && state.isName() && !state.isNameAndEquals("/Off");
+        if (!type.isNameAndEquals("/Ch") || (flags.isInteger() && (flags.getIntValue() & opens)))
+            return;
+        const auto options = pdfobj::read_field_options(widget);
+        if (!options) return;
+        for (const pdfobj::FormFieldOption& option : *options)
+            text.options.push_back({.letters = without_blanks(code_points(option.label))});
+        for (const std::uint32_t index : pdfobj::read_selected_options(widget, options))
+            if (index < text.options.size()) text.options[index].is_chosen = true;
     }
 
     // Fields may part the letters of their values into boxes, and viewers write out themselves what
@@ -125,11 +149,6 @@ class Reading {
     std::vector<QPDFObjectHandle> stages_;
     std::vector<std::size_t> staged_;  // what was found on each stage
 };
-
-std::u32string without_blanks(std::u32string text) {
-    std::erase_if(text, is_white_space);
-    return text;
-}
 
 // Cells and stretched lines part the letters of what was filled in: people read it as it was typed.
 // None when it can be read as it is drawn, or says something else, such as an amount with its
@@ -171,12 +190,57 @@ std::optional<TextBlock> read_as_told(const AnnotationText& shown) {
     return block;
 }
 
+constexpr std::string_view tick = "\u2714";
+
+void tick_row(TextRun& run) {
+    run.text.insert(run.text.starts_with('\n') ? 1 : 0, std::string(tick) + " ");
+    if (run.char_boxes.empty()) return;
+    NormRect place = run.char_boxes.front();
+    place.width = 0;
+    run.char_boxes.insert(run.char_boxes.begin(), 2, place);
+}
+
+// A list shows its options in their order.
+void tick_chosen(PageTextLayout& rows, std::span<const AnnotationText::Option> options) {
+    for (TextBlock& block : rows) {
+        for (auto run = block.runs.begin(), end = run; run != block.runs.end(); run = end) {
+            std::string text = run->text;
+            for (++end; end != block.runs.end() && !end->text.starts_with('\n'); ++end)
+                text += end->text;
+            const std::u32string row = without_blanks(code_points(text));
+            const auto option = std::ranges::find(options, row, &AnnotationText::Option::letters);
+            if (option == options.end()) continue;
+            if (option->is_chosen) tick_row(*run);
+            options = {option + 1, options.end()};
+        }
+    }
+}
+
+// Each form has a sign of its own for a button that is on, or draws one.
+void tick_button(AnnotationText& button) {
+    const bool has_words = std::ranges::any_of(
+        button.drawn, [](const TextBlock& block) { return block_text(block).size() > 1; });
+    if (has_words) return tick_row(button.drawn.front().runs.front());
+    button.drawn.clear();
+    button.told = tick;
+}
+
 PageTextLayout blocks_of(AnnotationText shown) {
+    tick_chosen(shown.drawn, shown.options);
+    if (shown.is_on) tick_button(shown);
     if (std::optional<TextBlock> told = read_as_told(shown)) return {std::move(*told)};
     if (!shown.drawn.empty() || shown.told.empty()) return std::move(shown.drawn);
     TextBlock block;
     block.bbox = shown.whole.value_or(NormRect());
-    block.runs.emplace_back().text = std::move(shown.told);
+    TextRun& run = block.runs.emplace_back();
+    run.text = std::move(shown.told);
+    // Nobody knows more of the places of its letters.
+    run.char_boxes.assign(code_points(run.text).size(), block.bbox);
+    for (std::size_t i = 0; i < run.char_boxes.size(); ++i) {
+        NormRect& box = run.char_boxes[i];
+        box.width /= static_cast<float>(run.char_boxes.size());
+        box.x += box.width * static_cast<float>(i);
+    }
     block.place.lines.emplace_back();
     return {std::move(block)};
 }

@@ -20,6 +20,13 @@ struct AnnotationText {
     std::string told;
     // Of what can only go as a whole, such as a field: where it stands.
     std::optional<NormRect> whole;
+    // What a drawing or a colour shows as chosen: a button that is on, or some of a list's options.
+    bool is_on = false;
+    struct Option {
+        std::u32string letters;
+        bool is_chosen = false;
+    };
+    std::vector<Option> options;
 };
 
 // Typed words, stamps and watermarks show what the page could show itself: they can become a part
@@ -46,7 +53,7 @@ inline bool is_of_annotation(const TextBlock& block) {
     return block.id >= first_annotation_id;
 }
 
-// What people read in those of one page, in reading order.
+// What people read in those of one page, in reading order. Whatever is chosen stands behind a tick.
 PageTextLayout annotation_blocks(std::vector<AnnotationText> annotations);
 
 // With which of a page's texts, or letters, people read what stands at `place`: the nearest on its

@@ -57,7 +57,7 @@ export function handleKeys(event: KeyboardEvent) {
 
 /** Escape first leads back to the page; only there does it end what goes on. */
 function isAwayFromPage(target: EventTarget | null, isTyping: boolean) {
-  return isTyping || (target instanceof Element && target.closest('.side-panel') !== null);
+  return isTyping || (target instanceof Element && target.closest('.side-panel, .form-field') !== null);
 }
 
 function hasKeys({ keys = [] }: Shortcut, combination: string) {

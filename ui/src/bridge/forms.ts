@@ -88,7 +88,7 @@ export const listFormFields = documentCommand<FormListing>('list_form_fields');
 /** With the pages that may look otherwise now. */
 export type FormChanged = Changed & { affectedPages: number[] };
 
-/** How a field would look with words that it doesn't hold yet. Lengths are in points. */
+/** How a field would look with a value that it doesn't hold yet. Lengths are in points, and of words only. */
 export interface TypedField {
   /** In base64. */
   picture: string;
@@ -114,7 +114,7 @@ export interface TypedField {
 /** `scale` counts the picture's pixels for a point. */
 export const typedField = documentCommand<
   TypedField,
-  { page: number; annotIndex: number; words: string; scale: number }
+  { page: number; annotIndex: number; patch: FieldPatch; scale: number }
 >('typed_field');
 
 export type FieldPatch =

@@ -14,6 +14,8 @@ export class ChoiceControl {
   #words;
   #list?: OptionList;
   #closing?: AbortController;
+  /** Not part of the document yet when the list was opened. */
+  #former?: FieldPatch;
 
   constructor(view: PageView, filling: Filling, placed: PlacedField) {
     const input = this.#input;
@@ -40,7 +42,7 @@ export class ChoiceControl {
     const { box } = this;
     box.follow(placed);
     this.#input.readOnly = this.box.isFixed || !placed.field.editableCombo;
-    if (box.isInUse || box.filling.isUnderWay(box.key)) return;
+    if (box.isInUse || box.filling.isUnderWay(placed)) return;
     // Its options may be others by now.
     this.#list = undefined;
     this.#show();
@@ -84,6 +86,7 @@ export class ChoiceControl {
 
   #open() {
     if (this.box.isFixed || this.#closing) return;
+    this.#former = this.box.filling.typed(this.box.key);
     const { element } = this.#options;
     const { scroller } = this.box.view.viewer;
     this.box.view.above.append(element);
@@ -111,10 +114,10 @@ export class ChoiceControl {
   }
 
   #chose(isPressed: boolean) {
-    const { filling, key } = this.box;
+    const { filling, key, placed } = this.box;
     const list = this.#options;
-    const isStored = list.chosen[0] === this.box.placed.field.selected?.[0];
-    if (isStored && !filling.isUnderWay(key)) filling.giveUp(key);
+    const isStored = list.chosen[0] === placed.field.selected?.[0];
+    if (isStored && !filling.isUnderWay(placed)) filling.giveUp(key);
     else filling.type(key, { kind: 'selection', indices: list.chosen });
     this.#setWords(filling.typed(key));
     // Of an open list, screen readers tell the option by themselves.
@@ -137,7 +140,6 @@ export class ChoiceControl {
     if (handleProgramKeys(this.box, event) || this.box.isFixed) return;
     // Also where the focus takes a moment to go.
     if (event.code === 'Tab') return this.#close();
-    const isOpen = this.#closing !== undefined;
     // In one that takes words, letters are letters.
     const isWriting = placed.field.editableCombo && !/^(Arrow(Up|Down)|Page)/.test(event.key);
     if (event.altKey && event.key === 'ArrowDown') this.#open();
@@ -145,9 +147,11 @@ export class ChoiceControl {
     else if (event.key === 'Enter') {
       this.#close();
       void filling.leave(key);
-    } else if (event.key === 'Escape' && (isOpen || filling.typed(key)?.kind === 'selection')) {
+    } else if (event.key === 'Escape' && this.#closing) {
+      // As in any menu, nothing is chosen then.
       this.#close();
-      filling.giveUp(key);
+      if (this.#former) filling.type(key, this.#former);
+      else filling.giveUp(key);
       this.#list = undefined;
       this.#show();
     } else if (isWriting || !this.#options.handle(event)) return;

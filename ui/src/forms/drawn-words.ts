@@ -1,6 +1,6 @@
-import { type TypedField, typedField } from '../bridge/forms';
-import { putAt } from '../viewer/places';
+import type { TypedField } from '../bridge/forms';
 import type { FieldBox } from './field-box';
+import { FieldPicture } from './field-picture';
 
 /** In points of the page. */
 export const points = (count: number) => `calc(${count} * var(--point))`;
@@ -27,28 +27,24 @@ const families = {
 
 const pen = document.createElement('canvas').getContext('2d')!;
 
+const patchOf = (value: string) => ({ kind: 'text', value }) as const;
+
 /**
- * The words of a field that is in use, as the program draws them: they look as they will stay. They take the
- * place of a part of the page's picture. The control into which they are typed lies above all layers of the
- * page, shows where the keyboard is, and its own letters as long as there is no picture with them.
+ * The words of a field that is in use, in its picture. The control into which they are typed lies above all
+ * layers of the page, shows where the keyboard is, and its own letters as long as there is no picture with them.
  */
 export class DrawnWords {
-  #picture = new Image();
+  #picture;
   #ground = '';
   #timer?: ReturnType<typeof setTimeout>;
-  #isAsking = false;
   #last?: TypedField;
 
   constructor(
     private box: FieldBox,
     private words: () => string,
   ) {
-    const { control, view } = box;
-    this.#picture.alt = '';
-    this.#picture.hidden = true;
-    const page = view.element.parentElement!;
-    page.insertBefore(this.#picture, page.querySelector('.page-layer'));
-    box.picture = this.#picture;
+    const { control } = box;
+    this.#picture = new FieldPicture(box, () => patchOf(words()));
     // A click finds the letters where they are seen.
     control.addEventListener('pointerenter', () => void (this.words() && this.#draw()));
     control.addEventListener('focus', () => void this.#begin());
@@ -68,51 +64,29 @@ export class DrawnWords {
 
   async #begin() {
     // What stood there last may be out of date. The page shows the words until the picture comes.
-    this.#picture.removeAttribute('src');
+    this.#picture.show();
     void this.#draw();
-    this.#ground = (await this.#ask(''))?.picture ?? '';
+    this.#ground = (await this.#picture.ask(patchOf('')))?.picture ?? '';
     if (this.box.element.classList.contains('is-ahead')) this.#showOwn();
   }
 
   async #draw() {
-    if (this.#isAsking) return;
-    this.#isAsking = true;
-    let words, drawn;
-    do {
-      words = this.words();
-      drawn = await this.#ask(words);
-    } while (words !== this.words());
-    this.#isAsking = false;
+    const drawn = await this.#picture.draw();
+    // What can't be drawn is typed in the letters of the web view.
     if (!drawn) return;
     clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#last = drawn;
-    const isWhole = this.#fit(drawn, words);
+    const isWhole = this.#fit(drawn, this.words());
     // What is too long moves with the keyboard.
     if (this.box.isInUse && !isWhole) return this.#showOwn();
-    this.#show(drawn.picture);
+    this.#picture.show(drawn.picture);
     this.box.element.classList.remove('is-ahead');
   }
 
   #showOwn() {
     this.box.element.classList.add('is-ahead');
-    this.#show(this.#ground);
-  }
-
-  #show(picture: string) {
-    if (picture) this.#picture.src = `data:image/png;base64,${picture}`;
-  }
-
-  async #ask(words: string) {
-    const { view, placed } = this.box;
-    const scale = (view.element.offsetWidth * devicePixelRatio) / placed.page.width;
-    const { annotIndex, page } = placed.field;
-    // What can't be drawn is typed in the letters of the web view.
-    const drawn = await typedField(view.document.id, { page, annotIndex, words, scale }).catch(
-      () => undefined,
-    );
-    if (drawn) putAt(this.#picture, drawn.place);
-    return drawn;
+    if (this.#ground) this.#picture.show(this.#ground);
   }
 
   /** Sets the control's letters where those of the picture are. Answers whether the picture can stand for them. */

@@ -99,8 +99,7 @@ export class FieldBox {
 
   /** One that can't be filled in never has its own: what was signed is the page's, whatever value stands behind it. */
   showPicture() {
-    const { classList } = this.element;
-    const isNeeded = classList.contains('covers') || (this.isInUse && !classList.contains('is-drawn'));
+    const isNeeded = this.isInUse || this.element.classList.contains('covers');
     if (this.picture) this.picture.hidden = this.isFixed || !isNeeded;
   }
 
@@ -135,7 +134,7 @@ export class FieldBox {
   }
 
   /** Stands in for the picture until that shows what has come of this work. */
-  async coverUntil(work: Promise<unknown>, uncovered?: () => void) {
+  async coverUntil(work: Promise<unknown>) {
     const { view, filling, element } = this;
     this.#stopCovering?.();
     let isLast = true;
@@ -148,9 +147,7 @@ export class FieldBox {
       const isDrawn = view.drawn.value === view.page.value.look && !filling.typed(this.key);
       element.classList.toggle('covers', !isDrawn);
       this.showPicture();
-      if (!isDrawn) return;
-      uncovered?.();
-      queueMicrotask(() => stop());
+      if (isDrawn) queueMicrotask(() => stop());
     });
     this.#stopCovering = stop;
   }

@@ -93,7 +93,7 @@ export const fieldLayer: PageLayer = {
 
     const stopFollowing = effect(() => {
       const placed = filling.fields.onPage(page.value).filter((one) => !isSignatureThere(document, one));
-      void filling.obstacle;
+      void [filling.obstacle, filling.underWay.value];
       untracked(() => follow(placed));
     });
     const stopRefusing = effect(() => {

@@ -70,8 +70,8 @@ export class Filling {
   readonly controls = new Map<string, FieldControl>();
   /** By its key: Tab leads back there. */
   lastEntered?: string;
-  /** How many values of a field are on their way. */
-  #underWay = new Map<string, number>();
+  /** Values that have yet to arrive in the document, by the names of their fields. */
+  readonly underWay = signal<readonly { name: string }[]>([]);
   #lastNews?: string;
 
   constructor(private document: OpenDocument) {
@@ -97,9 +97,8 @@ export class Filling {
     return words === undefined ? undefined : JSON.parse(words);
   }
 
-  /** Whether a value has yet to arrive in the document. */
-  isUnderWay(key: string) {
-    return this.#underWay.has(key);
+  isUnderWay({ field }: PlacedField) {
+    return this.underWay.peek().some(({ name }) => name === field.fieldName);
   }
 
   type(key: string, patch: FieldPatch) {
@@ -150,7 +149,8 @@ export class Filling {
   async commit(key: string, patch: FieldPatch): Promise<string | undefined> {
     const placed = this.fields.find(key);
     if (!placed) return text().fieldIsGone;
-    this.#underWay.set(key, (this.#underWay.get(key) ?? 0) + 1);
+    const value = { name: placed.field.fieldName };
+    this.underWay.value = [...this.underWay.peek(), value];
     try {
       const answer = await this.#change(async () => {
         const field = await this.fields.now(placed);
@@ -158,15 +158,16 @@ export class Filling {
         return commitField(this.document.id, field.page, field.annotIndex, patch);
       });
       if (answer.validationError) return answer.validationError.message;
+      // From now on the field shows what the document has made of it.
+      const { typed } = this.document;
+      if (typed.of(typedName(key)) === JSON.stringify(patch)) typed.forget(typedName(key));
       this.#refuse(key);
       withdrawFailure(this, this.document);
     } catch (failure) {
       notifyFailure(failure, this, this.document);
       return failureText(failure);
     } finally {
-      const left = this.#underWay.get(key)! - 1;
-      if (left > 0) this.#underWay.set(key, left);
-      else this.#underWay.delete(key);
+      this.underWay.value = this.underWay.peek().filter((one) => one !== value);
     }
     return undefined;
   }
@@ -231,7 +232,9 @@ export class Filling {
   }
 
   /** From a field: the keyboard goes on in the one whose value comes back. */
-  async goBack(step: 'undo' | 'redo') {
+  async goBack(key: string, step: 'undo' | 'redo') {
+    // What was just chosen there is the last step.
+    await this.leave(key);
     const viewer = currentViewer.peek();
     const before = new Map(this.fields.all.peek().map(({ key, field }) => [key, valueOf(field)]));
     const version = this.document.contentVersion;

@@ -1,6 +1,7 @@
 import type { PageView } from '../viewer/layers';
-import { DrawnWords, points, turn } from './drawn-words';
+import { points, turn } from './drawn-words';
 import { FieldBox } from './field-box';
+import { FieldPicture } from './field-picture';
 import { type PlacedField, nameOf } from './fields';
 import type { Filling } from './filling';
 import { OptionList } from './option-list';
@@ -10,89 +11,62 @@ import { handleProgramKeys } from './program-keys';
 const choosingPause = 400;
 
 /**
- * A list in the page. The page's picture shows its options; while they are scrolled or chosen, the control
- * does.
+ * A list in the page. Its options are seen in pictures only, of whole rows: those of the control are there to be
+ * scrolled, and told to screen readers.
  */
 export class ListControl {
   readonly box;
-  #ground = document.createElement('div');
+  #control = document.createElement('div');
+  #picture;
   #list?: OptionList;
+  /** The option at the top of the picture that is seen. */
+  #seen = 0;
   #pause?: ReturnType<typeof setTimeout>;
 
   constructor(view: PageView, filling: Filling, placed: PlacedField) {
-    const ground = this.#ground;
-    ground.className = 'field-list';
-    ground.role = 'listbox';
-    ground.ariaMultiSelectable = String(placed.field.multiSelect);
-    this.box = new FieldBox(view, filling, placed, ground);
-    new DrawnWords(this.box, () => '');
-    ground.addEventListener('focus', () => this.#open());
-    ground.addEventListener('pointerdown', (event) => this.#pressed(event), { capture: true });
-    ground.addEventListener('keydown', (event) => this.#typed(event));
-    ground.addEventListener('blur', () => this.#takeOver());
+    const control = this.#control;
+    control.className = 'field-list';
+    control.role = 'listbox';
+    control.ariaMultiSelectable = String(placed.field.multiSelect);
+    this.box = new FieldBox(view, filling, placed, control);
+    this.#picture = new FieldPicture(this.box, () => this.#seenChoice);
+    control.addEventListener('focus', () => this.#open());
+    control.addEventListener('pointerdown', (event) => this.#pressed(event));
+    control.addEventListener('keydown', (event) => this.#typed(event));
+    control.addEventListener('blur', () => this.#takeOver());
   }
 
   focus() {
-    this.#ground.focus({ preventScroll: true });
+    this.#control.focus({ preventScroll: true });
   }
 
   follow(placed: PlacedField) {
-    this.box.follow(placed);
+    const { box } = this;
+    box.follow(placed);
     const { options, selected, required, rows } = placed.field;
-    turn(this.box, rows!.quarterTurns);
-    this.#ground.ariaReadOnly = String(this.box.isFixed);
-    this.#ground.ariaRequired = String(required);
+    turn(box, rows!.quarterTurns);
+    this.#control.ariaReadOnly = String(box.isFixed);
+    this.#control.ariaRequired = String(required);
     const chosen = (selected ?? []).map((index) => options?.[index]?.label ?? '').join(', ');
-    this.#ground.ariaLabel = [nameOf(placed.field), chosen].filter(Boolean).join(': ');
+    this.#control.ariaLabel = [nameOf(placed.field), chosen].filter(Boolean).join(': ');
+    if (box.isInUse && !box.filling.typed(box.key) && !box.filling.isUnderWay(placed)) this.#show();
   }
 
-  /** The option that the picture shows under the pointer is the one that is meant. */
-  #pressed(event: PointerEvent) {
-    if (this.box.isFixed || this.#list) return;
-    event.preventDefault();
-    event.stopPropagation();
-    const down = event.offsetY;
-    this.focus();
-    const { element } = this.#list!;
-    const index = Math.floor((element.scrollTop + down - element.offsetTop) / this.#rowHeight);
-    if (element.children[index]) this.#list!.press(index, event);
+  get #choice() {
+    const indices = this.#list?.chosen ?? [];
+    return { kind: 'selection', indices, first: this.#first } as const;
   }
 
-  #open() {
-    if (this.#list || this.box.isFixed) return;
-    const { field } = this.box.placed;
-    const list = new OptionList(
-      (field.options ?? []).map(({ label }) => label),
-      field.multiSelect,
-      (isPressed) => this.#changed(isPressed),
-    );
-    this.#list = list;
-    list.element.role = 'presentation';
-    const { element } = list;
-    const { first, size, height, top } = field.rows!;
-    element.style.fontSize = points(size);
-    element.style.top = points(top);
-    element.style.setProperty('--row', points(height));
-    this.#ground.replaceChildren(element);
-    const typed = this.box.filling.typed(this.box.key);
-    const { indices, first: begin = first } = typed?.kind === 'selection' ? typed : { indices: field.selected ?? [] };
-    list.chosen = indices;
-    this.#ground.setAttribute('aria-activedescendant', list.activeId);
-    // The last rows begin at the top, too: the picture cuts none there.
-    const room = element.clientHeight / this.#rowHeight;
-    const whole = Math.max(Math.floor(room + 0.1), 1);
-    element.style.paddingBottom = `${Math.max(room - whole, 0) * this.#rowHeight}px`;
-    element.scrollTop = Math.round(begin * this.#rowHeight);
-    element.addEventListener('scroll', () => this.#showOptions());
-    this.#showOptions();
+  /** Drawn with a choice that is out of sight, the list would go back there. */
+  get #seenChoice() {
+    const { indices, first, kind } = this.#choice;
+    const end = first + this.#wholeRows;
+    return { kind, first, indices: indices.filter((index) => index >= first && index < end) } as const;
   }
 
-  #showOptions() {
-    const { element, filling, key, placed } = this.box;
-    const scrolled = this.#list!.element.scrollTop / this.#rowHeight - placed.field.rows!.first;
-    const isOther = element.classList.contains('covers') || filling.typed(key) !== undefined;
-    element.classList.toggle('is-drawn', !isOther && Math.abs(scrolled) < 0.1);
-    this.box.showPicture();
+  /** The option to which the list is scrolled. */
+  get #first() {
+    return Math.round((this.#list?.element.scrollTop ?? 0) / this.#rowHeight);
   }
 
   /** In pixels. */
@@ -101,40 +75,88 @@ export class ListControl {
     return (placed.field.rows!.height * view.element.offsetWidth) / placed.page.width;
   }
 
+  /** As many as the picture shows without cutting them. */
+  get #wholeRows() {
+    return Math.max(Math.floor(this.#list!.element.clientHeight / this.#rowHeight + 0.1), 1);
+  }
+
+  /** The option that the picture shows under the pointer is the one that is meant. */
+  #pressed(event: PointerEvent) {
+    if (this.box.isFixed || event.button !== 0) return;
+    const { offsetX, offsetY } = event;
+    const target = event.target as HTMLElement;
+    const isOnList = target !== this.#control;
+    if (isOnList && offsetX >= target.clientWidth) return;
+    const down = isOnList ? offsetY + target.offsetTop : offsetY;
+    this.focus();
+    event.preventDefault();
+    const { element } = this.#list!;
+    const index = this.#seen + Math.floor((down - element.offsetTop) / this.#rowHeight);
+    if (element.children[index]) this.#list!.press(index, event);
+  }
+
+  #open() {
+    if (this.box.isFixed) return;
+    const { options, multiSelect } = this.box.placed.field;
+    const labels = (options ?? []).map(({ label }) => label);
+    const list = (this.#list = new OptionList(labels, multiSelect, (isPressed) => this.#changed(isPressed)));
+    list.element.role = 'presentation';
+    this.#control.replaceChildren(list.element);
+    this.#picture.show();
+    this.#seen = this.box.placed.field.rows!.first;
+    this.#show();
+    list.element.addEventListener('scroll', () => void this.#draw());
+  }
+
+  /** What was chosen last, be it here or elsewhere. */
+  #show() {
+    const list = this.#list!;
+    const { element } = list;
+    const { selected, rows } = this.box.placed.field;
+    const typed = this.box.filling.typed(this.box.key);
+    const { indices, first = rows!.first } = typed?.kind === 'selection' ? typed : { indices: selected ?? [] };
+    element.style.top = points(rows!.top);
+    element.style.setProperty('--row', points(rows!.height));
+    list.chosen = indices;
+    this.#control.setAttribute('aria-activedescendant', list.activeId);
+    // The last rows begin at the top, too: the picture cuts none there.
+    const room = element.clientHeight / this.#rowHeight;
+    element.style.paddingBottom = `${Math.max(room - this.#wholeRows, 0) * this.#rowHeight}px`;
+    element.scrollTop = Math.round(first * this.#rowHeight);
+    void this.#draw();
+  }
+
+  async #draw() {
+    const drawn = await this.#picture.draw();
+    if (!drawn) return;
+    this.box.element.style.setProperty('--border', points(drawn.border));
+    this.#picture.show(drawn.picture);
+    this.#seen = this.#first;
+  }
+
   #changed(isPressed: boolean) {
     const { filling, key } = this.box;
-    const { element, chosen } = this.#list!;
-    // The web view scrolls by whole pixels, which are much of a row in a small page.
-    const first = Math.ceil((element.scrollTop - 1) / this.#rowHeight - 0.1);
-    element.scrollTop = Math.round(first * this.#rowHeight);
-    filling.type(key, { kind: 'selection', indices: chosen, first });
-    this.#ground.setAttribute('aria-activedescendant', this.#list!.activeId);
-    this.#showOptions();
+    const { element, active, activeId } = this.#list!;
+    // The web view has shown it to the pixel, the picture begins with a row.
+    const first = Math.max(this.#first, active - this.#wholeRows + 1);
+    element.scrollTop = Math.round(Math.min(first, active) * this.#rowHeight);
+    filling.type(key, this.#choice);
+    this.#control.setAttribute('aria-activedescendant', activeId);
+    void this.#draw();
     clearTimeout(this.#pause);
     if (isPressed) this.#takeOver();
     else this.#pause = setTimeout(() => this.#takeOver(), choosingPause);
   }
 
   #typed(event: KeyboardEvent) {
-    const { filling, key, placed } = this.box;
     if (handleProgramKeys(this.box, event) || !this.#list) return;
     if (event.key === 'Enter') this.#takeOver();
-    else if (event.key === 'Escape' && filling.typed(key)) {
-      filling.giveUp(key);
-      this.#list.chosen = placed.field.selected ?? [];
-    } else if (!this.#list.handle(event)) return;
+    else if (!this.#list.handle(event)) return;
     event.preventDefault();
   }
 
   #takeOver() {
     clearTimeout(this.#pause);
-    const { box } = this;
-    const list = this.#list;
-    void box.coverUntil(box.filling.leave(box.key), () => {
-      if (!list || list !== this.#list) return;
-      if (box.isInUse) return this.#showOptions();
-      this.#ground.replaceChildren();
-      this.#list = undefined;
-    });
+    void this.box.coverUntil(this.box.filling.leave(this.box.key));
   }
 }

@@ -27,6 +27,7 @@ export class OptionList {
       const option = document.createElement('div');
       option.role = 'option';
       option.id = `${id}-${index}`;
+      option.ariaSelected = 'false';
       option.textContent = label;
       return option;
     });
@@ -42,12 +43,20 @@ export class OptionList {
   }
 
   set chosen(indices: readonly number[]) {
-    this.#chosen = new Set(indices.filter((index) => index < this.labels.length));
+    const chosen = new Set(indices.filter((index) => index < this.labels.length));
+    // The keys stay where they are.
+    if (this.#chosen.size === chosen.size && indices.every((index) => this.#chosen.has(index))) return;
+    this.#chosen = chosen;
     this.#at = this.#start = this.chosen[0] ?? -1;
     this.#show();
   }
 
-  /** Of the option where the keys are, for `aria-activedescendant`. */
+  /** Where the keys are. */
+  get active() {
+    return this.#at;
+  }
+
+  /** Of that option, for `aria-activedescendant`. */
   get activeId() {
     return this.#options[this.#at]?.id ?? '';
   }

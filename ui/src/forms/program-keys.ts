@@ -17,9 +17,10 @@ export function handleProgramKeys(box: FieldBox, event: KeyboardEvent) {
   const isUndone = undoing.includes(keys);
   if (isUndone || redoing.includes(keys)) {
     // As long as there are letters to take back, or to bring back, they come first.
-    if (filling.typed(key) || (!isUndone && document.queryCommandEnabled('redo'))) return true;
+    const isText = filling.typed(key)?.kind === 'text';
+    if (isText || (!isUndone && document.queryCommandEnabled('redo'))) return true;
     event.preventDefault();
-    filling.goBack(isUndone ? 'undo' : 'redo').catch(notifyFailure);
+    filling.goBack(key, isUndone ? 'undo' : 'redo').catch(notifyFailure);
     return true;
   }
   if (keys !== 'escape' && !keepsKeys(focusOf(event.target), keys)) void filling.leave(key);

@@ -41,7 +41,7 @@ export class TextControl {
     // Not cut off at its `maxLen`: people would not see what is lost.
     this.#input.readOnly = box.isFixed;
     // Nothing that arrives touches what people have typed; a new total shows also where they are.
-    if (box.filling.isUnderWay(box.key)) return;
+    if (box.filling.isUnderWay(placed)) return;
     if (!box.isInUse) this.#show();
     else if (!box.filling.typed(box.key)) this.#renew();
   }
@@ -68,9 +68,9 @@ export class TextControl {
   }
 
   #typed() {
-    const { filling, key } = this.box;
+    const { filling, key, placed } = this.box;
     const { value } = this.#input;
-    if (value === this.#stored && !filling.isUnderWay(key)) filling.giveUp(key);
+    if (value === this.#stored && !filling.isUnderWay(placed)) filling.giveUp(key);
     else filling.type(key, { kind: 'text', value });
     this.#words.change();
   }

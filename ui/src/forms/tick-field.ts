@@ -37,16 +37,12 @@ export class TickControl {
     box.follow(placed);
     const { field } = placed;
     if (field.kind === 'radioButton') this.#input.ariaLabel = `${nameOf(field)}: ${field.onState}`;
-    if (!box.filling.isUnderWay(box.key)) this.#input.checked = field.checked ?? false;
+    if (!box.filling.isUnderWay(placed)) this.#input.checked = field.checked ?? false;
   }
 
   #changed() {
     const { box } = this;
-    const commit = box.filling.commit(box.key, { kind: 'checked', checked: this.#input.checked });
-    void box.coverUntil(commit);
-    void commit.then((refusal) => {
-      if (refusal !== undefined) this.#input.checked = box.placed.field.checked ?? false;
-    });
+    void box.coverUntil(box.filling.commit(box.key, { kind: 'checked', checked: this.#input.checked }));
   }
 
   #pressed(event: KeyboardEvent) {
