@@ -6,6 +6,7 @@
 #include <array>
 #include <chrono>
 #include <cstdint>
+#include <vector>
 
 #include "base/numbers.h"
 #include "base/unicode.h"
@@ -31,6 +32,11 @@ constexpr std::string_view picture_letters = "dmyhstDMYHST";
 
 enum class Part { Day, Month, Year };
 enum class Meridiem { None, Morning, Afternoon };
+
+struct PictureToken {
+    std::string text;
+    bool is_literal = false;
+};
 
 struct Number {
     std::uint32_t value = 0;
@@ -269,8 +275,6 @@ std::string token_text(const std::string& token, const Moment& moment) {
     }
 }
 
-}  // namespace
-
 std::vector<PictureToken> tokenize_date_picture(std::string_view picture) {
     std::vector<PictureToken> tokens;
     while (!picture.empty()) {
@@ -293,6 +297,8 @@ std::vector<PictureToken> tokenize_date_picture(std::string_view picture) {
     read_as_meant(tokens);
     return tokens;
 }
+
+}  // namespace
 
 std::optional<std::string> format_date(std::string_view picture, std::string_view value,
                                        int current_year) {

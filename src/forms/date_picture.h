@@ -3,18 +3,10 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace orvan::forms {
 
 // Dates and times written after pictures such as "mm/dd/yyyy" or "h:MM tt".
-
-struct PictureToken {
-    std::string text;
-    bool is_literal = false;
-};
-
-std::vector<PictureToken> tokenize_date_picture(std::string_view picture);
 
 // The date or time that people typed, in whatever order the picture suggests; none when it is no
 // such. A date without a year is one of `current_year`.

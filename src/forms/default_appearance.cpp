@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "number_text.h"
+#include "pdfobj/appearances/free_text.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
@@ -62,9 +63,7 @@ DaFont parse_da_font(std::string_view da) {
 }
 
 std::optional<DrawnColor> parse_da_colour(std::string_view da) {
-    const std::vector<float> colour = last_colour(da, 3);
-    if (colour.empty()) return std::nullopt;
-    return DrawnColor{colour.front(), colour[colour.size() / 2], colour.back()};
+    return pdfobj::color_of(last_colour(da, 3));
 }
 
 std::string colour_operator_of(std::string_view da) {

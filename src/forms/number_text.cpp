@@ -17,14 +17,6 @@ namespace {
 
 using pdfobj::is_digit;
 
-// For a number that doesn't fit: from_chars does not tell whether it is too large or too small.
-bool is_huge(std::string_view number) {
-    long double value = 0;
-    const auto error = std::from_chars(number.data(), number.data() + number.size(), value).ec;
-    if (error == std::errc{}) return std::abs(value) > 1;
-    return number.find("e-") == number.npos && number.find("E-") == number.npos;
-}
-
 // Such as people set between thousands, and two of them before decimals.
 bool is_mark(char c) {
     return c == '.' || c == ',' || c == ' ' || c == '\'';
@@ -68,8 +60,10 @@ std::optional<double> parse_decimal(std::string_view text) {
     const auto [end, error] = std::from_chars(number.data(), text_end, value);
     if (end != text_end || error == std::errc::invalid_argument) return std::nullopt;
     if (error == std::errc{}) return value;
-    const double limit = is_huge(number) ? std::numeric_limits<double>::infinity() : 0;
-    return number.starts_with('-') ? -limit : limit;
+    // It doesn't tell whether the number is too large or too small.
+    long double wide = std::numeric_limits<long double>::infinity();
+    std::from_chars(number.data(), text_end, wide);
+    return static_cast<double>(wide);
 }
 
 WrittenNumber read_written_number(std::string_view text, char thousands, std::size_t decimals) {

@@ -66,54 +66,39 @@ std::string stored_number(const NumberFormat& format, std::string_view value) {
                                         : typed_number(format, value).plain;
 }
 
-// The digits of a number without its sign and exponent; none where some would have to be rounded.
-bool take_digits(std::string_view number, std::size_t decimals, std::string& whole,
-                 std::string& fraction) {
-    number.remove_prefix(std::min(number.find_first_not_of("+-0"), number.size()));
+// Of a number without a sign. Its digits are rounded as people do it: account numbers and the like
+// have more of them than a floating-point number holds.
+std::string format_grouped_number(std::string_view number, std::size_t decimals,
+                                  std::uint8_t style) {
     const std::size_t point = std::min(number.find('.'), number.size());
-    whole = number.substr(0, point);
-    fraction = number.substr(std::min(point + 1, number.size()));
-    if (fraction.size() > decimals || !std::ranges::all_of(whole + fraction, pdfobj::is_digit)) {
-        return false;
+    std::string fraction(number.substr(std::min(point + 1, number.size())));
+    fraction.resize(decimals + 1, '0');
+    std::string digits = "0" + std::string(number.substr(0, point)) + fraction;
+    if (digits.back() >= '5') {
+        digits.back() = '9';
+        const std::size_t last = digits.find_last_not_of('9');
+        ++digits[last];
+        std::fill(digits.begin() + static_cast<std::ptrdiff_t>(last) + 1, digits.end(), '0');
     }
-    fraction.resize(decimals, '0');
-    return !whole.empty();
-}
-
-// `written` is the same value as text, where there is one: account numbers and the like have more
-// digits than a floating-point number holds.
-std::string format_grouped_number(double value, std::uint8_t decimals, std::uint8_t style,
-                                  std::string_view written = {}) {
-    constexpr double largest_exact = 9e15;  // whole numbers above it have gaps
-    const double scaled = std::round(value * std::pow(10.0, decimals));
-    std::string whole;
-    std::string fraction;
-    if (scaled < largest_exact) {
-        append_number(whole, static_cast<std::uint64_t>(scaled));
-        if (whole.size() <= decimals) whole.insert(0, decimals + 1 - whole.size(), '0');
-        fraction = whole.substr(whole.size() - decimals);
-        whole.resize(whole.size() - decimals);
-    } else if (!take_digits(written, decimals, whole, fraction)) {
-        whole.clear();
-        append_fixed(whole, value, decimals);
-        const std::size_t point = std::min(whole.find('.'), whole.size());
-        fraction = whole.substr(std::min(point + 1, whole.size()));
-        whole.resize(point);
-    }
+    const std::size_t end = digits.size() - 1 - decimals;
+    std::string whole = digits.substr(0, end);
+    whole.erase(0, std::min(whole.find_first_not_of('0'), end - 1));
     const Separators separators = separators_of(style);
     if (separators.are_written) {
         for (std::size_t at = whole.size(); at > 3;)
             whole.insert(at -= 3, 1, separators.thousands);
     }
-    return decimals > 0 ? whole + separators.decimal + fraction : whole;
+    return decimals > 0 ? whole + separators.decimal + digits.substr(end, decimals) : whole;
 }
 
 std::optional<std::string> format_number(const NumberFormat& format, const std::string& value) {
     const std::string plain = stored_number(format, value);
     const std::optional<double> number = finite(parse_decimal(plain));
     if (!number) return std::nullopt;
-    std::string text =
-        format_grouped_number(std::abs(*number), format.decimals, format.separator_style, plain);
+    const std::string_view digits = std::string_view(plain).substr(plain.find_first_not_of("+-"));
+    const bool is_short = digits.find_first_not_of("0123456789.") != digits.npos;  // such as 1e16
+    std::string text = format_grouped_number(is_short ? plain_decimal(std::abs(*number)) : digits,
+                                             format.decimals, format.separator_style);
     text = format.currency_prepend ? format.currency + text : text + format.currency;
     if (*number >= 0) return text;
     if (format.negative_style == 0) return "-" + text;
@@ -127,7 +112,8 @@ std::optional<std::string> format_percentage(const PercentFormat& format,
     const std::optional<double> percentage = finite(number ? *number * 100 : number);
     if (!percentage) return std::nullopt;
     return (*percentage < 0 ? "-" : "") +
-           format_grouped_number(std::abs(*percentage), format.decimals, format.separator_style) +
+           format_grouped_number(plain_decimal(std::abs(*percentage)), format.decimals,
+                                 format.separator_style) +
            "%";
 }
 
@@ -248,7 +234,7 @@ std::optional<std::string> format_violation_message(const FieldBehaviour& format
     if (std::holds_alternative<NumberFormat>(format))
         return "The value must be a number, such as " + as_shown("25") + ".";
     if (const auto* percent = std::get_if<PercentFormat>(&format)) {
-        const std::string number = format_grouped_number(0.25, 2, percent->separator_style);
+        const std::string number = format_grouped_number("0.25", 2, percent->separator_style);
         const std::string shown = as_shown("0.25");
         return "The value must be a number, such as " + number + " for " + shown + ".";
     }

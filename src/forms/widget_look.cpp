@@ -1,8 +1,8 @@
 #include "widget_look.h"
 
-#include <algorithm>
-
 #include "base/numbers.h"
+#include "pdfobj/appearances/free_text.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/text_string.h"
 
@@ -24,25 +24,9 @@ bool has_appearance(const pdfobj::Glance& widget) {
 }
 
 std::optional<DrawnColor> read_mk_colour(const pdfobj::Glance& widget, const char* key) {
-    QPDFObjectHandle list = pdfobj::entry_of(widget.entry("/MK"), key);
-    if (!list.isArray()) return std::nullopt;
-    std::vector<float> parts;
-    for (const QPDFObjectHandle& item : list.aitems()) {
-        const std::optional<double> part = pdfobj::number_of(item);
-        if (part) parts.push_back(static_cast<float>(*part));
-    }
-    switch (parts.size()) {
-        case 1:
-            return DrawnColor{parts[0], parts[0], parts[0]};
-        case 3:
-            return DrawnColor{parts[0], parts[1], parts[2]};
-        case 4:
-            return DrawnColor{1 - std::min(parts[0] + parts[3], 1.0f),
-                              1 - std::min(parts[1] + parts[3], 1.0f),
-                              1 - std::min(parts[2] + parts[3], 1.0f)};
-        default:
-            return std::nullopt;
-    }
+    const std::vector<double> numbers =
+        pdfobj::numbers_in(pdfobj::entry_of(widget.entry("/MK"), key));
+    return pdfobj::color_of({numbers.begin(), numbers.end()});
 }
 
 std::optional<std::string> read_mk_caption(const pdfobj::Glance& widget) {

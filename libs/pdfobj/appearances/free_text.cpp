@@ -80,7 +80,7 @@ std::optional<DrawnColor> color_of(const std::vector<float>& parts) {
         case 3:
             return DrawnColor{parts[0], parts[1], parts[2]};
         case 4: {
-            const auto mixed = [&](float ink) { return (1 - ink) * (1 - parts[3]); };
+            const auto mixed = [&](float ink) { return 1 - std::min(ink + parts[3], 1.0f); };
             return DrawnColor{mixed(parts[0]), mixed(parts[1]), mixed(parts[2])};
         }
         default:
