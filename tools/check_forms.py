@@ -70,7 +70,8 @@ def type_numbers(program, pdf, copy):
     form = program.call("list_form_fields", documentId=document)
     complaints, cut_off = [], set()
     for field in form["fields"]:
-        if field["kind"] != "text" or field["readOnly"] or field["calculated"]:
+        if (field["kind"] != "text" or field["readOnly"] or field["calculated"]
+                or field["password"]):
             continue
         # One letter more than fits would be cut off, one less could hide that the last is.
         text = "1234567890123456789"[:min(field["maxLen"] or 9, 17)]

@@ -81,17 +81,17 @@ class Calculation {
             value =
                 scripts_->run(*script, read_value(*shown, value_text(field)), read_values(fields_));
         }
-        if (!value) return failed_.push_back(*shown->name);
+        if (!value) return changes_.not_calculated.push_back(*shown->name);
         store(*shown, *value);
     }
 
-    Recalculation result() {
-        if (scripts_) {
-            for (const std::string& name : scripts_->left_alone()) {
-                if (std::ranges::find(failed_, name) == failed_.end()) failed_.push_back(name);
-            }
+    FieldChanges result() {
+        if (!scripts_) return std::move(changes_);
+        std::vector<std::string>& failed = changes_.not_calculated;
+        for (const std::string& name : scripts_->left_alone()) {
+            if (std::ranges::find(failed, name) == failed.end()) failed.push_back(name);
         }
-        return {std::move(changes_), std::move(failed_)};
+        return std::move(changes_);
     }
 
   private:
@@ -127,14 +127,13 @@ class Calculation {
     const FieldIndex& fields_;
     form_scripts::CalculationScripts* const scripts_;
     FieldChanges changes_;
-    std::vector<std::string> failed_;
     int operands_ = 0;
 };
 
 }  // namespace
 
-Recalculation recalculate_form_fields(const pdfobj::Document& document, const FieldIndex& fields,
-                                      form_scripts::CalculationScripts* scripts) {
+FieldChanges recalculate_form_fields(const pdfobj::Document& document, const FieldIndex& fields,
+                                     form_scripts::CalculationScripts* scripts) {
     Calculation calculation(fields, scripts);
     for (const QPDFObjectHandle& field : calculation_order(document))
         calculation.run(field);

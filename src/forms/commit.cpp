@@ -67,11 +67,11 @@ std::optional<FieldMessage> validate(const AddressedWidget& addressed, const Fie
     return FieldMessage{pdfobj::qualified_field_name(addressed.field).value_or(""), *message};
 }
 
-// Changes values, and calculates what follows from them where `scripts` are handed on. None where
-// nothing is to change. May be called a second time, for the document as it was.
-using Change = std::function<std::optional<FieldChanges>(
-    const pdfobj::Document& objects, const FieldIndex& fields,
-    form_scripts::CalculationScripts* scripts, ValueChange& change)>;
+// Changes values, and calculates what follows from them where `scripts` are handed on. May be
+// called a second time, for the document as it was.
+using Change = std::function<FieldChanges(const pdfobj::Document& objects, const FieldIndex& fields,
+                                          form_scripts::CalculationScripts* scripts,
+                                          std::optional<FieldMessage>& refusal)>;
 
 // On the engine thread, or in a copy of the process.
 ValueChange change_values(pdf::EngineDocument& document, const Change& change) {
@@ -84,13 +84,14 @@ ValueChange change_values(pdf::EngineDocument& document, const Change& change) {
             std::optional<form_scripts::CalculationScripts> scripts;
             if (document.choice<FormScripts>().run) scripts.emplace(document_scripts(objects));
             done = {};
-            const std::optional<FieldChanges> changes =
-                change(objects, FieldIndex(objects, *form), scripts ? &*scripts : nullptr, done);
-            is_changed = changes.has_value();
-            if (!changes) return;
+            const FieldChanges changes = change(objects, FieldIndex(objects, *form),
+                                                scripts ? &*scripts : nullptr, done.refusal);
+            done.not_calculated = changes.not_calculated;
+            is_changed = !changes.widgets.empty();
+            if (!is_changed) return;
             AppearanceWriter writer(objects);
-            writer.finish(changes->widgets);
-            done.affected_pages = changes->pages;
+            writer.finish(changes.widgets);
+            done.affected_pages = changes.pages;
             done.shortcomings = writer.shortcomings();
         });
     if (is_changed) {
@@ -99,13 +100,6 @@ ValueChange change_values(pdf::EngineDocument& document, const Change& change) {
         document.leave_unchanged();
     }
     return done;
-}
-
-FieldChanges recalculate(const pdfobj::Document& objects, const FieldIndex& fields,
-                         form_scripts::CalculationScripts* scripts, ValueChange& change) {
-    Recalculation calculated = recalculate_form_fields(objects, fields, scripts);
-    change.not_calculated = std::move(calculated.failed);
-    return std::move(calculated.changes);
 }
 
 // Scripts may take seconds: a copy of the process runs them, and the engine goes on serving other
@@ -132,13 +126,13 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
                                     const FormFieldPatch& patch, ValueCheck check) {
     const auto fill = [&](const pdfobj::Document& objects, const FieldIndex& fields,
                           form_scripts::CalculationScripts* scripts,
-                          ValueChange& change) -> std::optional<FieldChanges> {
+                          std::optional<FieldMessage>& refusal) {
         const AddressedWidget addressed = widget_at(objects, page, annot_index);
         FormFieldPatch kept = patch;
-        change.refusal = validate(addressed, fields, kept, check, scripts);
-        if (change.refusal) return std::nullopt;
+        refusal = validate(addressed, fields, kept, check, scripts);
+        if (refusal) return FieldChanges();
         FieldChanges changes = fill_form_field(fields, addressed.widget, kept);
-        changes.add(recalculate(objects, fields, scripts, change));
+        changes.add(recalculate_form_fields(objects, fields, scripts));
         return changes;
     };
     return change_and_list(engine, document_id, [&](pdf::EngineDocument& document) {
@@ -153,12 +147,8 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
         RequestKind::SetFormScriptsEnabled, document_id,
         [&](pdf::EngineDocument& document) { document.choice<FormScripts>().run = enabled; });
     const auto calculate = [&](const pdfobj::Document& objects, const FieldIndex& fields,
-                               form_scripts::CalculationScripts* scripts,
-                               ValueChange& change) -> std::optional<FieldChanges> {
-        if (!enabled) return std::nullopt;
-        FieldChanges changes = recalculate(objects, fields, scripts, change);
-        if (changes.widgets.empty()) return std::nullopt;
-        return changes;
+                               form_scripts::CalculationScripts* scripts, auto&&...) {
+        return enabled ? recalculate_form_fields(objects, fields, scripts) : FieldChanges();
     };
     return change_and_list(engine, document_id, [&](pdf::EngineDocument& document) {
         return change_values(document, calculate);
@@ -186,7 +176,8 @@ AffectedPages set_form_field_value(pdf::EngineDocument& document, std::size_t pa
 
 AffectedPages reset_form(pdf::EngineDocument& document) {
     refuse_full_xfa(document);
-    const auto reset = [](const pdfobj::Document&, const FieldIndex& fields, auto&&...) {
+    const auto reset = [](const pdfobj::Document& objects, const FieldIndex& fields, auto&&...) {
+        pdfobj::form_of(objects);  // or there is nothing to be reset
         return reset_form_fields(fields);
     };
     return change_values(document, reset).affected_pages;

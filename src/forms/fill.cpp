@@ -1,6 +1,7 @@
 #include "fill.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/app_error.h"
 #include "field_flags.h"
@@ -41,16 +42,16 @@ void show_state(const ShownField& field, const std::string& state) {
 }
 
 class Filling {
+    using Options = std::vector<FormFieldOption>;
+
   public:
     explicit Filling(QPDFObjectHandle widget)
         : widget_(widget), options_(pdfobj::read_field_options(widget)) {}
 
     void store(const ShownField& field, const TextValue& value) const {
-        const std::vector<std::string> exports =
-            options_ ? option_exports(*options_) : std::vector<std::string>();
-        const std::vector<std::string> texts =
-            value.text.empty() ? std::vector<std::string>() : std::vector{value.text};
-        store_texts(field, texts, selected_option_indexes(texts, exports));
+        std::vector<std::string> texts;
+        if (!value.text.empty()) texts.push_back(value.text);
+        store_texts(field, texts, selected_option_indexes(texts, options_.value_or(Options())));
     }
 
     void store(const ShownField& field, const CheckedValue& value) const {
@@ -63,13 +64,10 @@ class Filling {
 
     void store(const ShownField& field, const SelectedOptions& value) const {
         if (!options_) throw AppError("The field has no options.");
-        std::vector<std::uint32_t> chosen = value.indices;
-        std::ranges::sort(chosen);
-        chosen.erase(std::ranges::unique(chosen).begin(), chosen.end());
         std::vector<std::string> texts;
         // Not looked up by their texts: two options may store the same.
         QPDFObjectHandle indexes = QPDFObjectHandle::newArray();
-        for (const std::uint32_t index : chosen) {
+        for (const std::uint32_t index : std::set(value.indices.begin(), value.indices.end())) {
             if (index >= options_->size()) break;
             texts.push_back((*options_)[index].export_value);
             indexes.appendItem(QPDFObjectHandle::newInteger(index));
@@ -81,7 +79,7 @@ class Filling {
 
   private:
     QPDFObjectHandle widget_;
-    std::optional<std::vector<FormFieldOption>> options_;
+    std::optional<Options> options_;
 };
 
 void add_widgets(FieldChanges& changes, const ShownField& field) {
@@ -109,6 +107,7 @@ void FieldChanges::add(const FieldChanges& later) {
     for (const std::size_t page : later.pages)
         add_page(page);
     widgets.insert(widgets.end(), later.widgets.begin(), later.widgets.end());
+    std::ranges::copy(later.not_calculated, std::back_inserter(not_calculated));
 }
 
 FieldChanges fill_form_field(const FieldIndex& fields, QPDFObjectHandle widget,

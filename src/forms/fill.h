@@ -10,7 +10,8 @@ namespace orvan::forms {
 // What a change has done to the fields.
 struct FieldChanges {
     AffectedPages pages;
-    std::vector<QPDFObjectHandle> widgets;  // to be drawn anew
+    std::vector<QPDFObjectHandle> widgets;    // to be drawn anew; none where nothing has changed
+    std::vector<std::string> not_calculated;  // names of fields whose value may be wrong now
 
     void add_page(std::size_t page);
     void add(const FieldChanges& later);

@@ -18,18 +18,11 @@ QPDFObjectHandle option_entries(const std::vector<FormFieldOption>& options) {
     return entries;
 }
 
-std::vector<std::string> option_exports(const std::vector<FormFieldOption>& options) {
-    std::vector<std::string> exports;
-    for (const FormFieldOption& option : options)
-        exports.push_back(option.export_value);
-    return exports;
-}
-
 std::vector<std::string> values_among_exports(QPDFObjectHandle value,
-                                              const std::vector<std::string>& exports) {
+                                              const std::vector<FormFieldOption>& options) {
     std::vector<std::string> found = pdfobj::value_texts(value);
     std::erase_if(found, [&](const std::string& text) {
-        return std::ranges::find(exports, text) == exports.end();
+        return std::ranges::find(options, text, &FormFieldOption::export_value) == options.end();
     });
     return found;
 }
@@ -43,13 +36,12 @@ QPDFObjectHandle text_string_objects(const std::vector<std::string>& texts) {
 }
 
 QPDFObjectHandle selected_option_indexes(const std::vector<std::string>& selected,
-                                         const std::vector<std::string>& exports) {
+                                         const std::vector<FormFieldOption>& options) {
     QPDFObjectHandle indexes = QPDFObjectHandle::newArray();
     for (const std::string& text : selected) {
-        const auto found = std::ranges::find(exports, text);
-        if (found != exports.end()) {
-            indexes.appendItem(QPDFObjectHandle::newInteger(found - exports.begin()));
-        }
+        const auto found = std::ranges::find(options, text, &FormFieldOption::export_value);
+        if (found != options.end())
+            indexes.appendItem(QPDFObjectHandle::newInteger(found - options.begin()));
     }
     return indexes;
 }

@@ -14,17 +14,15 @@ namespace orvan::forms {
 // For /Opt.
 QPDFObjectHandle option_entries(const std::vector<FormFieldOption>& options);
 
-std::vector<std::string> option_exports(const std::vector<FormFieldOption>& options);
-
-// The texts of a value, which may be a list of them, that are among the exports.
+// The texts of a value, which may be a list of them, that options store.
 std::vector<std::string> values_among_exports(QPDFObjectHandle value,
-                                              const std::vector<std::string>& exports);
+                                              const std::vector<FormFieldOption>& options);
 
 // For /V: one text alone, several as a list. Not for none.
 QPDFObjectHandle text_string_objects(const std::vector<std::string>& texts);
 
-// For /I. A text that is no export adds nothing.
+// For /I. A text that no option stores adds nothing.
 QPDFObjectHandle selected_option_indexes(const std::vector<std::string>& selected,
-                                         const std::vector<std::string>& exports);
+                                         const std::vector<FormFieldOption>& options);
 
 }  // namespace orvan::forms

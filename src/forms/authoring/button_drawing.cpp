@@ -51,8 +51,8 @@ void draw_first_look(const pdfobj::Document& document, QPDFObjectHandle widget,
     const auto draw =
         kind == FormFieldKind::Checkbox ? checkbox_appearance_content : radio_appearance_content;
     const auto look = [&](bool on) {
-        return zadb_appearance_xobject(document, draw(on, width, height),
-                                       defaults.zapf_dingbats, width, height);
+        return zadb_appearance_xobject(document, draw(on, width, height), defaults.zapf_dingbats,
+                                       width, height);
     };
     set_states(widget, look(true), look(false));
 }

@@ -53,12 +53,11 @@ void set_flags(QPDFObjectHandle field, const FormFieldPropsPatch& patch) {
 
 // The field keeps what of its value is still on offer.
 void set_options(QPDFObjectHandle field, const std::vector<FormFieldOption>& options) {
-    const std::vector<std::string> exports = option_exports(options);
     field.replaceKey("/Opt", option_entries(options));
     field.removeKey("/I");
     if (!field.hasKey("/V")) return;
-    const std::vector<std::string> kept = values_among_exports(field.getKey("/V"), exports);
-    field.replaceKey("/I", selected_option_indexes(kept, exports));
+    const std::vector<std::string> kept = values_among_exports(field.getKey("/V"), options);
+    field.replaceKey("/I", selected_option_indexes(kept, options));
     if (kept.empty()) return field.removeKey("/V");
     field.replaceKey("/V", text_string_objects(kept));
 }
