@@ -46,6 +46,7 @@ struct Number {
 struct TypedParts {
     std::vector<Number> numbers;
     std::optional<int> month;  // by its name
+    bool has_dots = false;     // "5.12.2026"
     Meridiem meridiem = Meridiem::None;
 };
 
@@ -97,6 +98,8 @@ std::optional<TypedParts> read_typed(std::string_view value) {
             const auto number = parse_number<std::uint32_t>(run);
             if (!number) return std::nullopt;
             parts.numbers.push_back({*number, run.size()});
+            if (parts.numbers.size() == 1)
+                parts.has_dots = end < characters.size() && characters[end] == '.';
         } else if (is_letter(characters[at])) {
             for (; end < characters.size() && is_letter(characters[end]); ++end)
                 append_utf8(
@@ -215,18 +218,16 @@ bool set_time(Moment& moment, std::span<const Number> numbers, Meridiem meridiem
     return moment.hour <= 23 && moment.minute <= 59 && moment.second <= 59;
 }
 
-std::optional<Moment> read_moment(std::string_view value, const std::vector<Part>& order,
+std::optional<Moment> read_moment(TypedParts typed, const std::vector<Part>& order,
                                   int current_year) {
-    std::optional<TypedParts> typed = read_typed(value);
-    if (!typed) return std::nullopt;
-    if (typed->numbers.size() == 1 && !typed->month) {
-        const std::vector<Number> parts = written_together(typed->numbers[0], order);
-        if (!parts.empty()) typed->numbers = parts;
+    if (typed.numbers.size() == 1 && !typed.month) {
+        const std::vector<Number> parts = written_together(typed.numbers[0], order);
+        if (!parts.empty()) typed.numbers = parts;
     }
-    const bool is_year_first = typed->numbers.size() > 1 && typed->numbers[0].digits == 4;
+    const bool is_year_first = typed.numbers.size() > 1 && typed.numbers[0].digits == 4;
     DateNumbers date =
-        assign(*typed, is_year_first ? std::vector{Part::Year, Part::Month, Part::Day} : order);
-    if (typed->month) date.month = static_cast<std::uint32_t>(*typed->month);
+        assign(typed, is_year_first ? std::vector{Part::Year, Part::Month, Part::Day} : order);
+    if (typed.month) date.month = static_cast<std::uint32_t>(*typed.month);
     const auto needs = [&](Part part) { return std::ranges::find(order, part) != order.end(); };
     if (!date.month && needs(Part::Month)) return std::nullopt;
     if (!date.day && needs(Part::Day)) return std::nullopt;
@@ -237,8 +238,8 @@ std::optional<Moment> read_moment(std::string_view value, const std::vector<Part
     Moment moment{.date = {std::chrono::year(static_cast<int>(year)), std::chrono::month(month),
                            std::chrono::day(day)}};
     if (!moment.date.ok()) return std::nullopt;
-    const auto times = std::span(typed->numbers).subspan(date.count);
-    if (!set_time(moment, times, typed->meridiem)) return std::nullopt;
+    const auto times = std::span(typed.numbers).subspan(date.count);
+    if (!set_time(moment, times, typed.meridiem)) return std::nullopt;
     return moment;
 }
 
@@ -300,10 +301,27 @@ std::vector<PictureToken> tokenize_date_picture(std::string_view picture) {
 
 }  // namespace
 
+bool names_whole_date(std::string_view picture) {
+    return date_order(tokenize_date_picture(picture)).size() == 3;
+}
+
 std::optional<std::string> format_date(std::string_view picture, std::string_view value,
                                        int current_year) {
     const std::vector<PictureToken> tokens = tokenize_date_picture(picture);
-    const std::optional<Moment> moment = read_moment(value, date_order(tokens), current_year);
+    const std::optional<TypedParts> typed = read_typed(value);
+    if (!typed) return std::nullopt;
+    std::vector<Part> order = date_order(tokens);
+    std::vector<Part> other = order;  // with the day where the month stands
+    for (Part& part : other)
+        part = part == Part::Day ? Part::Month : part == Part::Month ? Part::Day : part;
+    // Dots part a day from the month behind it wherever people write them.
+    const bool is_month_first =
+        std::ranges::find(order, Part::Month) < std::ranges::find(order, Part::Day);
+    if (typed->has_dots && is_month_first && picture.find('.') == picture.npos)
+        std::swap(order, other);
+    std::optional<Moment> moment = read_moment(*typed, order, current_year);
+    // "31/12" is clear everywhere.
+    if (!moment && typed->numbers.size() > 1) moment = read_moment(*typed, other, current_year);
     if (!moment) return std::nullopt;
     std::string text;
     for (const PictureToken& token : tokens)

@@ -140,7 +140,13 @@ void FieldFont::add_to(QPDFObjectHandle fonts, const pdfobj::Document& document)
 }
 
 bool FieldFont::has(char32_t letter) const {
-    return own_->codes->code_of({&letter, 1}).has_value();
+    const pdfobj::FontCodes& font = *own_->codes;
+    const auto code = font.code_of({&letter, 1});
+    if (!code || letter < 0xC0 || font.has_program()) return code.has_value();
+    // Viewers squeeze the letters that they bring along into the width that is stated. Some files
+    // state a wrong one for letters with accents.
+    const auto plain = font.code_of(decomposed({&letter, 1}).substr(0, 1));
+    return !plain || std::abs(font.width(*plain) - font.width(*code)) < 0.1;
 }
 
 // `use` gets its own letters, true, and those of the other font.

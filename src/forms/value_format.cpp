@@ -186,6 +186,12 @@ std::string kept_value(const FieldBehaviour& format, std::string_view typed, std
         std::ranges::replace(plain, '.', separators_of(number->separator_style).decimal);
         return plain;
     }
+    // Other viewers would read a date in the order of the field.
+    const auto* date = std::get_if<DateFormat>(&format);
+    if (date && names_whole_date(date->picture)) {
+        const std::string shown = format_field_value(format, text).value_or(text);
+        return limit > 0 && shown.size() > limit ? text : shown;
+    }
     const auto* special = std::get_if<SpecialFormat>(&format);
     if (limit > 0 && code_points(text).size() > limit && special &&
         format_special(special->kind, text))

@@ -228,6 +228,21 @@ TEST_F(FormCommands, AccentsOfCapitalsAreSeen) {
     EXPECT_NEAR(size, 3.3, 0.3);
 }
 
+TEST_F(FormCommands, NoLetterIsSqueezedIntoAWrongWidth) {
+    std::string widths;
+    for (int code = 0; code < 256; ++code)
+        widths += code == 0x8A ? "100 " : "667 ";
+    open_objects(
+        "<</Fields[5 0 R]/DA(/F 20 Tf 0 g)/DR<</Font<</F<</Type/Font/Subtype/TrueType/BaseFont"
+        "/SomeSans/Encoding/WinAnsiEncoding/FirstChar 0/LastChar 255/Widths[" +
+            widths + "]>>>>>>>>",
+        "5 0 R ", "", {widget("/FT/Tx/T(a)")});
+    commit(0, text_patch("ŠŠŠ"));
+    save();
+    const Box ink = drawn_box(out);
+    EXPECT_GT(ink.right - ink.left, 30);
+}
+
 TEST_F(FormCommands, CellsShowEveryDigit) {
     // Poppler sets a blank between letters that stand apart.
     const auto shown = [&] {

@@ -64,6 +64,12 @@ TEST(ValueFormat, ValuesAreWrittenAsTheFieldSays) {
         {DateFormat{"mm/dd/yyyy"}, "5 March 2024", "03/05/2024"},
         {DateFormat{"mm/dd/yyyy"}, "3/5", "03/05/" + this_year()},
         {DateFormat{"mm/dd/yyyy"}, "3", none},
+        {DateFormat{"mm/dd/yyyy"}, "5. 12. 2026.", "12/05/2026"},
+        {DateFormat{"mm/dd/yyyy"}, "12.31.2026", "12/31/2026"},
+        {DateFormat{"mm/dd/yyyy"}, "31/12/2026", "12/31/2026"},
+        {DateFormat{"mm/dd/yyyy h:MM tt"}, "5/12/2026 3:30 p.m.", "05/12/2026 3:30 pm"},
+        {DateFormat{"mm.dd.yyyy"}, "5.12.2026", "05.12.2026"},
+        {DateFormat{"dd.mm.yyyy"}, "5/12/2026", "05.12.2026"},
         {DateFormat{"mm/dd/yyyy"}, "13/45/2024", none},
         {DateFormat{"mm/dd/yyyy"}, "99999999999/1/1", none},
         {DateFormat{"dd.mm.yyyy."}, "7. 1. 2026.", "07.01.2026."},
@@ -224,6 +230,8 @@ TEST(ValueFormat, ValuesCanGoWithoutTheMarksOfTheirFormat) {
         {NumberFormat{2, 0, 0, true, "$"}, "$1,234.50", "1234.50"},
         {NumberFormat{2, 0, 0, false, ""}, "about 5", "about 5"},
         {DateFormat{"mm/dd"}, "7/4", "7/4"},
+        {DateFormat{"m/d/yy"}, "5.12.2026", "12/5/26"},
+        {DateFormat{"mm/dd/yyyy"}, "5.12.2026", "5.12.2026"},  // has no room for more letters
     };
     for (const auto& [format, value, plain] : cases)
         EXPECT_EQ(kept_value(format, value, 9), plain);
