@@ -102,6 +102,9 @@ void print_fields(PdfiumDocument& document, std::size_t page) {
 
 std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t page, double width,
                                     double height) {
+    // Letters that are drawings do not always say how large they are.
+    constexpr float tallest = 4;  // for its type
+    const float page_height = document.page_size(page).value_or(PageSize()).height;
     std::vector<PrintedLine> lines;
     for (const TextBlock& block :
          inspect_page_text(document, page, TextReading::AsDrawn, CharBoxes::Ink)) {
@@ -110,7 +113,7 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
         for (const TextCharacter& character : build_character_table(block.runs)) {
             if (character.code == U'\n') lines.emplace_back();
             const NormRect* box = visible_box(character);
-            if (box) {
+            if (box && box->height * page_height <= tallest * block.runs[character.run].size) {
                 lines.back().push_back(
                     {pixels_of(*box, width, height), character.code, begins_word});
             }

@@ -501,6 +501,8 @@ TEST(ForgedUpdates, CannotChangeHowAnObjectStreamIsRead) {
 
 TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
     const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R";
+    const std::string linked_page =
+        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[<</Subtype/Link/Rect";
     struct Honest {
         PreparedUpdate change;
         bool needs_signer = false;
@@ -520,6 +522,9 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
              Honest{{"measures without their zeros",
                      {{2, "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0.0 -0.0 612.0 792.00]>>"}},
                      {{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 612 792]>>"}}}}},
+             Honest{{"a link within the page, without its zeros",
+                     {{3, linked_page + "[20.00 9.50 70 19]/Dest[3 0 R/XYZ 0 792.00 0]>>]>>"}},
+                     {{{3, linked_page + "[20 9.5 70 19]/Dest[3 0 R/XYZ 0 792 0]>>]>>"}}}}},
              Honest{
                  {"a page whose size has fewer digits",
                   {{2, "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 595.303937007874 842]>>"}},

@@ -292,6 +292,20 @@ TEST_F(CoveredPages, ABoxAroundTheNameOfTheFirstSignerHidesNothing) {
     EXPECT_FALSE(first.modified_after_signing) << first.summary;
 }
 
+// They can say that they are as large as half a page.
+TEST_F(CoveredPages, LettersThatAreDrawingsTakeNoMoreRoomThanTheirInk) {
+    morvel::SignedFile file(folder.path());
+    file.update({{{4, stream_object("BT /F1 12 Tf 72 420 Td (11111111) Tj ET")},
+                  {5,
+                   "<</Type/Font/Subtype/Type3/FontBBox[-20 -20 20 20]/FontMatrix[1 0 0 1 0 0]"
+                   "/FirstChar 49/LastChar 49/Widths[.6]/Encoding<</Differences[49/one]>>"
+                   "/CharProcs<</one 60 0 R>>>>"},
+                  {60, stream_object(".6 0 -20 -20 20 20 d1 0 0 .4 .6 re f")}}});
+    const Look frame = drawing("300 400 400 435", "0 0 100 35 re S");
+    const auto first = judge(file.sign().show(frame).sign("second"));
+    EXPECT_FALSE(first.modified_after_signing) << first.summary;
+}
+
 // The same file is judged when it is opened, before it is signed, and whenever somebody asks.
 TEST_F(CoveredPages, AFileIsComparedOnce) {
     std::atomic<int> count = 0;

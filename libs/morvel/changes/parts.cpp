@@ -46,7 +46,7 @@ const Step steps[] = {
     {Part::Annotation, {"/AA"}, Part::Goals},
     {Part::Annotation, {"/AP"}, Part::Drawings},
     {Part::Annotation, {"/DR"}, Part::Resources},
-    {Part::Annotation, {"/Rect"}, Part::Measures},
+    {Part::Annotation, {"/Rect", "/Border", "/C", "/QuadPoints"}, Part::Measures},
     {Part::Annotation, {"/MK"}, Part::Style},
     {Part::Annotation, {"/StructParent"}, Part::Other, May::Renumber},
     {Part::Style, {"/BC", "/BG"}, Part::Measures},
@@ -155,7 +155,7 @@ const Step& step_to(Part holder, std::string_view key) {
 }
 
 Part part_of_item(Part list, std::size_t index) {
-    if (list == Part::Goal) return index == 0 ? Part::Page : Part::Other;
+    if (list == Part::Goal) return index == 0 ? Part::Page : Part::Measures;
     if (list == Part::Annotations) return Part::Annotation;
     if (list == Part::Tags) return Part::Tag;
     return list == Part::Goals ? Part::Goal : list;

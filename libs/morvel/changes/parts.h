@@ -38,7 +38,7 @@ enum class Part : std::uint8_t {
     Drawings,  // under names that say nothing
     Drawing,
     Style,
-    Measures,  // boxes and colours
+    Measures,  // boxes, places and colours
     Free,      // validation data, metadata: nothing that people see
     Other,     // leads to nothing but others, whatever its names are
 };

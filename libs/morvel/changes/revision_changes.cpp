@@ -37,10 +37,6 @@ struct Thing {
 
 using Entries = std::map<std::string, QPDFObjectHandle>;
 
-bool is_same_item(QPDFObjectHandle a, QPDFObjectHandle b) {
-    return id_of(a) == id_of(b) && (a.isIndirect() || a.unparse() == b.unparse());
-}
-
 std::vector<QPDFObjectHandle> items_of(QPDFObjectHandle value) {
     if (value.isArray()) return value.getArrayAsVector();
     if (value.isNull()) return {};
@@ -243,14 +239,12 @@ class Walk {
         const auto new_items = items_of(after);
         std::erase_if(old_items, [&](const QPDFObjectHandle& item) {
             return !is_of_tags && info_.comments.contains(id_of(item)) &&
-                   std::ranges::none_of(
-                       new_items,
-                       [&](const QPDFObjectHandle& other) { return is_same_item(item, other); }) &&
+                   std::ranges::find(new_items, id_of(item), id_of) == new_items.end() &&
                    annotations_.may_correct(id_of(item));
         });
         auto next = old_items.begin();
         for (const QPDFObjectHandle& item : new_items) {
-            if (next != old_items.end() && is_same_item(*next, item)) {
+            if (next != old_items.end() && id_of(*next) == id_of(item)) {
                 compare(*next++, item, {part_of_item(spot.part, 0)});
             } else if (!(is_of_tags ? is_tag_of_field(item) : annotations_.may_add(item))) {
                 return differ(spot);
