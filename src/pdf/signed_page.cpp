@@ -343,6 +343,21 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     }
     for (const LaterPlace& place : marked.places)
         include(place_of(place.rect, frame, small_scale));
+    // Those that people do not see programs find all the same.
+    PdfiumDocument written = PdfiumDocument::load(marked.file);
+    print_fields(written, MarkedPage::looks);
+    const auto letters_at = [&](double at) {
+        std::vector<PixelBox> letters;
+        for (const PrintedLine& line :
+             read_lines(written, MarkedPage::looks, size->width * at, size->height * at)) {
+            for (const PrintedLetter& letter : line)
+                if (u_isgraph(static_cast<UChar32>(letter.code)) != 0)
+                    letters.push_back(letter.box);
+        }
+        return letters;
+    };
+    for (const PixelBox& letter : letters_at(small_scale))
+        include(letter);
     const int margin = static_cast<int>(surroundings / marked.unit * small_scale) + 1;
     found = {std::max(found.left - margin, 0), std::max(found.top - margin, 0),
              std::min(found.right + margin, whole.width - 1),
@@ -407,34 +422,25 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         places.push_back(moved(place_of(place.rect, frame, scale), area));
     const Looks looks{draw(marks, MarkedPage::looks, scale, area),
                       draw(marks, MarkedPage::looks_on_black, scale, area)};
-    // People see nothing of these, but programs find them there.
-    bool writes_elsewhere = false;
-    print_fields(marks, MarkedPage::looks);
-    for (const PrintedLine& line :
-         read_lines(marks, MarkedPage::looks, size->width * scale, size->height * scale)) {
-        for (const PrintedLetter& letter : line) {
-            const PixelBox box =
-                moved(letter.box, area).intersected({0, 0, area.width - 1, area.height - 1});
-            if (u_isgraph(static_cast<UChar32>(letter.code)) == 0) continue;
-            const auto own = std::ranges::find_if(
-                places, [&](const PixelBox& place) { return place.holds_middle_of(box); });
-            writes_elsewhere |= own == places.end();
-            if (own == places.end() || !is_blank(looks.on_white, box)) continue;
-            const auto colour = static_cast<std::size_t>(
-                marked.places[static_cast<std::size_t>(own - places.begin())].colour);
-            for (int y = box.top; y <= box.bottom; ++y) {
-                for (int x = box.left; x <= box.right; ++x)
-                    part.marks.pixels[3 * (static_cast<std::size_t>(y) * part.marks.width +
-                                           static_cast<std::size_t>(x)) +
-                                      colour] = 0;
-            }
+    for (const PixelBox& letter : letters_at(scale)) {
+        const PixelBox box =
+            moved(letter, area).intersected({0, 0, area.width - 1, area.height - 1});
+        if (!is_blank(looks.on_white, box)) continue;
+        const auto own = std::ranges::find_if(
+            places, [&](const PixelBox& place) { return place.holds_middle_of(box); });
+        const LaterPlace& place =
+            marked.places[static_cast<std::size_t>(own == places.end() ? 0 : own - places.begin())];
+        for (int y = box.top; y <= box.bottom; ++y) {
+            for (int x = box.left; x <= box.right; ++x)
+                part.marks.pixels[3 * (static_cast<std::size_t>(y) * part.marks.width +
+                                       static_cast<std::size_t>(x)) +
+                                  static_cast<std::size_t>(place.colour)] = 0;
         }
     }
     mark_what_came(part, looks, marked.places, places);
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
-    morvel::PageHarm result{page, revision,
-                            has_come_out || writes_elsewhere ? Harm::Changed : harm_done(part)};
+    morvel::PageHarm result{page, revision, has_come_out ? Harm::Changed : harm_done(part)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
     part.before = seen;
