@@ -5,15 +5,24 @@
 
 namespace orvan::pdf {
 
+// What other readers make of an annotation that this window shows by its look.
+struct OtherReaders {
+    // They show the same: it has one look, made of nothing but a few things with one meaning.
+    bool show_alike = true;
+    // False when nobody can tell what all of them make of it, or where they paint it.
+    bool is_clear = true;
+    std::vector<Rect> rooms = {};    // where some of them may show something, and nobody knows what
+    std::vector<Rect> painted = {};  // and these all over
+};
+OtherReaders other_readers_of(QPDFObjectHandle annotation);
+
 struct LaterMark {
-    QPDFObjectHandle annotation;
     morvel::MarkColour colour;
-    std::optional<Rect> other_place = {};  // in which some viewers show it
+    OtherReaders others;
 };
 
-// Leaves nothing on the page but what these annotations may paint. False when nobody can tell
-// what all viewers make of them, or where.
-bool show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
+// Leaves nothing on the page but these places.
+void show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
                      std::span<const LaterMark> marks);
 
 }  // namespace orvan::pdf

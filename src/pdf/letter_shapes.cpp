@@ -127,8 +127,9 @@ std::optional<LetterShape> seen_shape(const Image& picture, const PrintedLetter&
     const int turns = letter.quarter_turns;
     const PixelBox seen = letter.box.intersected({0, 0, width - 1, height - 1});
     int darkest = 255, lightest = 0;
-    for (int y = seen.top; y <= seen.bottom; ++y) {
-        for (int x = seen.left; x <= seen.right; ++x) {
+    const int step = 1 + std::max(seen.width(), seen.height()) / 200;  // fonts can say any size
+    for (int y = seen.top; y <= seen.bottom; y += step) {
+        for (int x = seen.left; x <= seen.right; x += step) {
             darkest = std::min(darkest, light(x, y));
             lightest = std::max(lightest, light(x, y));
         }
@@ -142,6 +143,7 @@ std::optional<LetterShape> seen_shape(const Image& picture, const PrintedLetter&
     const bool is_dark_on_light = 2 * paper > darkest + lightest;
     const auto ink_at = [&](int x, int y) {
         const bool is_backwards = turns == 2 || turns == 3;
+        x *= step, y *= step;
         if (turns % 2 != 0) std::swap(x, y);
         const int at_x = is_backwards ? right - x : left + x;
         const int at_y = turns == 1 || turns == 2 ? bottom - y : top + y;
@@ -149,8 +151,8 @@ std::optional<LetterShape> seen_shape(const Image& picture, const PrintedLetter&
         return static_cast<float>(is_dark_on_light ? lightest - own : own - darkest) /
                static_cast<float>(lightest - darkest);
     };
-    return turns % 2 == 0 ? shape_of(seen.width(), seen.height(), ink_at)
-                          : shape_of(seen.height(), seen.width(), ink_at);
+    const int columns = (seen.width() + step - 1) / step, rows = (seen.height() + step - 1) / step;
+    return turns % 2 == 0 ? shape_of(columns, rows, ink_at) : shape_of(rows, columns, ink_at);
 }
 
 }  // namespace

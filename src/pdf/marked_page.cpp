@@ -5,7 +5,6 @@
 #include <set>
 #include <sstream>
 
-#include "alike_looks.h"
 #include "base/app_error.h"
 #include "base/unicode.h"
 #include "later_marks.h"
@@ -150,20 +149,14 @@ morvel::FilledPlace filled_place(QPDFObjectHandle former) {
 }
 
 // Boxes have the looks of all their states when they are signed.
-void drop_signed_looks(QPDFObjectHandle annotation, QPDFObjectHandle former) {
-    QPDFObjectHandle looks = annotation.getKeyIfDict("/AP");
-    QPDFObjectHandle former_looks = former.getKeyIfDict("/AP");
-    for (const std::string& key :
-         looks.isDictionary() ? looks.getKeys() : std::set<std::string>()) {
-        QPDFObjectHandle look = looks.getKey(key), signed_look = former_looks.getKeyIfDict(key);
-        if (look.isStream() && pdfobj::is_same_object(look, signed_look))
-            looks.replaceKey(key, QPDFObjectHandle::newDictionary());
-        if (!look.isDictionary()) continue;
-        for (const std::string& state : look.getKeys()) {
-            if (pdfobj::is_same_object(look.getKey(state), signed_look.getKeyIfDict(state)))
-                look.removeKey(state);
-        }
-    }
+bool is_signed_look(QPDFObjectHandle look, QPDFObjectHandle former) {
+    std::vector<QPDFObjectHandle> looks{former.getKeyIfDict("/AP").getKeyIfDict("/N")};
+    if (looks[0].isDictionary())
+        for (const auto& [state, one] : looks[0].getDictAsMap())
+            looks.push_back(one);
+    return look.isStream() && std::ranges::any_of(looks, [&](QPDFObjectHandle one) {
+               return one.isStream() && pdfobj::is_same_object(look, one);
+           });
 }
 
 // Only a frame and a ground, apart from its words.
@@ -239,15 +232,20 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         const auto rect = pdfobj::read_rect(annotation.getKeyIfDict("/Rect"));
         if (!rect) continue;
         const Rect place = shown_place(annotation, rect->normalised(), sheet);
-        marks.push_back({annotation, look.is_foreseen ? morvel::MarkColour::Foreseen
-                                                      : morvel::MarkColour::Unforeseen});
-        present.appendItem(shown_alone(annotation, pdfobj::shown_look(annotation)));
-        if (place != rect->normalised()) marks.back().other_place = place;
-        marked.places.push_back({place, addition_of(annotation), marks.back().colour});
-        marked.places.back().addition.is_unclear = !is_shown_alike(annotation);
-        marked.places.back().is_drawn_by_viewer = pdfobj::shown_look(annotation).isNull();
+        const auto colour =
+            look.is_foreseen ? morvel::MarkColour::Foreseen : morvel::MarkColour::Unforeseen;
+        QPDFObjectHandle shown = pdfobj::shown_look(annotation);
+        OtherReaders others = other_readers_of(annotation);
+        present.appendItem(shown_alone(annotation, shown));
+        marked.places.push_back({place, addition_of(annotation), colour});
+        marked.places.back().addition.is_unclear = !others.show_alike;
+        marked.places.back().is_drawn_by_viewer = shown.isNull();
         QPDFObjectHandle former = signed_state.object(look.annotation);
-        drop_signed_looks(annotation, former);
+        marked.places.back().has_signed_look = is_signed_look(shown, former);
+        if (marked.places.back().has_signed_look) others = {};
+        if (place != rect->normalised()) others.rooms.push_back(place);
+        marked.is_clear &= others.is_clear;
+        marks.push_back({colour, std::move(others)});
         options.push_back(shown_options(annotation));
         marked.places.back().is_list = !options.back().empty();
         if (!former.isDictionary()) continue;
@@ -267,14 +265,16 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         }
         if (shown_options(former) != options.back()) options.back().clear();
     }
-    marked.is_clear &= show_only_marks(document, sheet, marks);
+    show_only_marks(document, sheet, marks);
     sheet.removeKey("/CropBox");  // some viewers show all of it
     std::vector<QPDFObjectHandle> sheets{sheet};
-    for (QPDFObjectHandle alone : {present, past}) {
+    for (QPDFObjectHandle alone : {present, past, present}) {
         sheets.push_back(document.qpdf().makeIndirectObject(sheet.shallowCopy()));
         sheets.back().replaceKey("/Annots", alone);
         sheets.back().removeKey("/Contents");
     }
+    sheets.back().replaceKey("/Contents",
+                             document.qpdf().newStream("-99999 -99999 199999 199999 re f"));
     pdfobj::set_pages(document, sheets);
     drop_the_rest(document, pages, page);
     marked.file = share(pdfobj::write_document(document));

@@ -14,15 +14,16 @@ struct LaterPlace {
     std::optional<int> former = {};   // the field or note as it was signed, in the page's list
     morvel::FilledPlace filled = {};  // as which it counts then, without its box
     bool is_drawn_by_viewer = false;  // as it has no look
+    bool has_signed_look = false;     // which was not shown then
     bool is_list = false;             // of which people see all options, as each viewer draws them
 };
 
 struct MarkedPage {
-    static constexpr std::size_t marks = 0, looks = 1, former_looks = 2;  // pages of the file
+    static constexpr std::size_t marks = 0, looks = 1, former_looks = 2, looks_on_black = 3;
 
     std::vector<LaterPlace> places;
     std::vector<Rect> notes;  // that were there without a look, as some viewers draw these
-    SharedBytes file;         // each of its pages shows nothing else
+    SharedBytes file;         // each of these pages shows nothing else
     bool is_clear = true;     // what all viewers make of the looks
     double unit = 1;  // in points, which PDFium does not heed; the page is never taken for smaller
 };

@@ -71,23 +71,39 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
     return false;
 }
 
-// What is new in these places is marked faintly where no viewer paints anything new: a box can show
-// another one of its signed looks.
-void mark_differences(morvel::PartOfPage& part, std::span<const LaterPlace> places,
-                      std::span<const PixelBox> boxes) {
-    constexpr std::uint8_t faint = 230;
+// What looks draw on white paper and on black: all that they paint can be seen on one of these.
+struct Looks {
+    Image on_white, on_black;
+};
+
+// Marks what the looks paint in their places. Markers, which hide nothing, are marked faintly, and
+// so is any difference where a box shows another one of its signed looks.
+void mark_what_came(morvel::PartOfPage& part, const Looks& looks,
+                    std::span<const LaterPlace> places, std::span<const PixelBox> boxes) {
+    constexpr std::uint8_t faint = 230, darkest = 192;
+    const std::size_t size = looks.on_white.pixels.size();
+    const auto paper = [&](std::uint8_t colour) {
+        return Image{looks.on_white.width, looks.on_white.height, 3, Bytes(size, colour)};
+    };
+    const Image white = paper(255), black = paper(0);
     for (std::size_t i = 0; i < places.size(); ++i) {
-        const PixelBox& box = boxes[i];
-        const int right = std::min(box.right, static_cast<int>(part.marks.width) - 1);
-        const int bottom = std::min(box.bottom, static_cast<int>(part.marks.height) - 1);
-        for (int y = std::max(box.top, 0); y <= bottom; ++y) {
-            for (int x = std::max(box.left, 0); x <= right; ++x) {
-                if (!differ_at(part.before, part.after, x, y)) continue;
-                const auto pixel =
-                    static_cast<std::size_t>(y) * part.marks.width + static_cast<std::size_t>(x);
+        const PixelBox box = boxes[i].intersected({0, 0, static_cast<int>(part.marks.width) - 1,
+                                                   static_cast<int>(part.marks.height) - 1});
+        for (int y = box.top; y <= box.bottom; ++y) {
+            for (int x = box.left; x <= box.right; ++x) {
+                const bool is_painted =
+                    !places[i].has_signed_look && (differ_at(white, looks.on_white, x, y) ||
+                                                   differ_at(black, looks.on_black, x, y));
+                if (!is_painted && !differ_at(part.before, part.after, x, y)) continue;
+                const auto pixel = 3 * (static_cast<std::size_t>(y) * part.marks.width +
+                                        static_cast<std::size_t>(x));
+                const std::uint8_t* ink = &looks.on_white.pixels[pixel];
+                const bool hides =
+                    is_painted && ((77 * ink[0] + 150 * ink[1] + 29 * ink[2]) / 256 < darkest ||
+                                   !differ_at(looks.on_white, looks.on_black, x, y));
                 std::uint8_t& mark =
-                    part.marks.pixels[pixel * 3 + static_cast<std::size_t>(places[i].colour)];
-                mark = std::min(mark, faint);
+                    part.marks.pixels[pixel + static_cast<std::size_t>(places[i].colour)];
+                mark = std::min(mark, hides ? std::uint8_t{0} : faint);
             }
         }
     }
@@ -327,6 +343,21 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     }
     for (const LaterPlace& place : marked.places)
         include(place_of(place.rect, frame, small_scale));
+    // Those that people do not see programs find all the same.
+    PdfiumDocument written = PdfiumDocument::load(marked.file);
+    print_fields(written, MarkedPage::looks);
+    const auto letters_at = [&](double at) {
+        std::vector<PixelBox> letters;
+        for (const PrintedLine& line :
+             read_lines(written, MarkedPage::looks, size->width * at, size->height * at)) {
+            for (const PrintedLetter& letter : line)
+                if (u_isgraph(static_cast<UChar32>(letter.code)) != 0)
+                    letters.push_back(letter.box);
+        }
+        return letters;
+    };
+    for (const PixelBox& letter : letters_at(small_scale))
+        include(letter);
     const int margin = static_cast<int>(surroundings / marked.unit * small_scale) + 1;
     found = {std::max(found.left - margin, 0), std::max(found.top - margin, 0),
              std::min(found.right + margin, whole.width - 1),
@@ -389,14 +420,31 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     std::vector<PixelBox> places;
     for (const LaterPlace& place : marked.places)
         places.push_back(moved(place_of(place.rect, frame, scale), area));
-    mark_differences(part, marked.places, places);
+    const Looks looks{draw(marks, MarkedPage::looks, scale, area),
+                      draw(marks, MarkedPage::looks_on_black, scale, area)};
+    for (const PixelBox& letter : letters_at(scale)) {
+        const PixelBox box =
+            moved(letter, area).intersected({0, 0, area.width - 1, area.height - 1});
+        if (!is_blank(looks.on_white, box)) continue;
+        const auto own = std::ranges::find_if(
+            places, [&](const PixelBox& place) { return place.holds_middle_of(box); });
+        const LaterPlace& place =
+            marked.places[static_cast<std::size_t>(own == places.end() ? 0 : own - places.begin())];
+        for (int y = box.top; y <= box.bottom; ++y) {
+            for (int x = box.left; x <= box.right; ++x)
+                part.marks.pixels[3 * (static_cast<std::size_t>(y) * part.marks.width +
+                                       static_cast<std::size_t>(x)) +
+                                  static_cast<std::size_t>(place.colour)] = 0;
+        }
+    }
+    mark_what_came(part, looks, marked.places, places);
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
     morvel::PageHarm result{page, revision, has_come_out ? Harm::Changed : harm_done(part)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
     part.before = seen;
-    mark_differences(part, marked.places, places);
+    mark_what_came(part, looks, marked.places, places);
     for (const PixelBox& box : marked_boxes(part.marks, part.before, row_height)) {
         result.places.push_back({static_cast<float>((box.left + area.left) / width),
                                  static_cast<float>((box.top + area.top) / height),
