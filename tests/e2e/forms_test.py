@@ -191,12 +191,12 @@ class Forms(WindowCase):
             "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R 6 0 R 7 0 R]>>",
             low_field("name", 300, ""), low_field("amount", 260, "/Q 2"),
             low_field("cells", 180, "/Ff 16777216/MaxLen 8"),
-            low_field("town", 220, "/FT/Ch/Ff 131072/Opt[(Ruma)(Zemun)]")]))
+            low_field("town", 220, "/FT/Ch/Ff 131072/Opt[(Ruma)(\\231abalj)]")]))
         self.open(self.file)
         # Letters that the keyboard has not are lost now and then.
         subprocess.run(["setxkbmap", "rs", "latin"], env=self.desktop.environment, check=True)
         for name, keys, value in (("name", "ŠŽČ mill", "ŠŽČ mill"), ("amount", "1,250", "1,250"),
-                                  ("cells", "ŽR 25", "ŽR 25"), ("town", "z", "Zemun")):
+                                  ("cells", "ŽR 25", "ŽR 25"), ("town", "z", "Žabalj")):
             self.click_with_mouse(f'[data-field="{name}"]')
             self.wait_for_field(name)
             self.desktop.type(keys)
