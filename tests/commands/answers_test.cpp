@@ -216,8 +216,7 @@ TEST_F(Answers, TellWhatIsChosen) {
              "BT /F 12 Tf 2 32 Td (Soup) Tj 0 -14 Td (Salad of peas) Tj 0 -14 Td (Pea) Tj ET",
              "/Subtype/Form/BBox[0 0 40 60]" + fonts),
          stream_object(words)}));
-    EXPECT_EQ(exported(),
-              "✔ letter\n✔ drawing\nnone\n✔ Yes words\nSoup\n✔ Salad of peas\n✔ Pea\n");
+    EXPECT_EQ(exported(), "✔ letter\n✔ drawing\nnone\n✔ Yes words\nSoup\n✔ Salad of peas\n✔ Pea\n");
     EXPECT_EQ(found("Pea"), "4 ");
 }
 
@@ -243,6 +242,24 @@ TEST_F(Answers, AreReadFromLeftToRight) {
                             std::to_string(left) + " 299 " + std::to_string(left + 8) + " 307]>>",
                         stream_object("/Tx BMC BT /F 6 Tf 0 2 Td (X) Tj ET EMC",
                                       "/Subtype/Form/BBox[0 0 8 8]" + fonts)}));
+        EXPECT_EQ(exported(), said);
+    }
+}
+
+// Some forms have their boxes behind the words.
+TEST_F(Answers, ATickIsToldWithTheWordBesideIt) {
+    for (const auto& [left, said] :
+         {std::pair{8, "✔ Da Ne\n"}, {38, "Da ✔\tNe\n"}, {118, "Da Ne ✔\n"}}) {
+        open(build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>",
+             "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+             "<</Type/Page/Parent 2 0 R/Annots[5 0 R]/Contents 4 0 "
+             "R/Resources<</Font<</F<</Type/Font"
+             "/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+             stream_object("BT /F 10 Tf 20 300 Td (Da) Tj 80 0 Td (Ne) Tj ET"),
+             "<</Subtype/Widget/F 4/FT/Btn/T(tick)/V/On/AS/On/AP<</N<</On 6 0 R>>>>/Rect[" +
+                 std::to_string(left) + " 299 " + std::to_string(left + 8) + " 307]>>",
+             stream_object("0 0 8 8 re f", "/Subtype/Form/BBox[0 0 8 8]")}));
         EXPECT_EQ(exported(), said);
     }
 }

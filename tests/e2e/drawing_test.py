@@ -1,4 +1,5 @@
 import json
+import re
 import subprocess
 
 from webdriver import wait_for
@@ -137,6 +138,23 @@ class Drawing(WindowCase):
             self.assertEqual(text.count("Agreed"), 1)
             self.assertIn(f"{words}\n", text)
             self.desktop.type(" again")
+
+    def test_one_text_is_typed_after_the_other(self):
+        page = self.open_page("Contract")
+        self.use_drawing_tool("text")
+        for words, y in (("Ana Kos", 100), ("Ruma", 150)):
+            self.desktop.click(*self.place_on(1, 100, y))
+            page.wait('[data-testid="drawn-text"]:focus')
+            self.desktop.type(words)
+            wait_for(words, lambda: page.text('[data-testid="drawn-text"]') == words)
+        self.save_with_keys()
+        words = subprocess.run(["pdftotext", "-bbox", self.file, "-"], capture_output=True, text=True).stdout
+        # They stand on the lines that were clicked.
+        [bottom] = re.findall(r'yMax="(.*?)">Ruma<', words)
+        self.assertAlmostEqual(float(bottom), 150, delta=5)
+        self.assertIn("Kos", words)
+        self.desktop.press("Escape", "Escape")
+        page.wait_gone('[data-testid="draw-text"][aria-pressed="true"]')
 
     def test_the_picture_of_a_signature_stands_where_it_was_clicked(self):
         page = self.open_page("Contract")

@@ -191,12 +191,12 @@ class Forms(WindowCase):
             "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R 6 0 R 7 0 R]>>",
             low_field("name", 300, ""), low_field("amount", 260, "/Q 2"),
             low_field("cells", 180, "/Ff 16777216/MaxLen 8"),
-            low_field("town", 220, "/FT/Ch/Ff 131072/Opt[(Ruma)(Zemun)]")]))
+            low_field("town", 220, "/FT/Ch/Ff 131072/Opt[(Ruma)(\\231abalj)]")]))
         self.open(self.file)
         # Letters that the keyboard has not are lost now and then.
         subprocess.run(["setxkbmap", "rs", "latin"], env=self.desktop.environment, check=True)
         for name, keys, value in (("name", "ŠŽČ mill", "ŠŽČ mill"), ("amount", "1,250", "1,250"),
-                                  ("cells", "ŽR 25", "ŽR 25"), ("town", "z", "Zemun")):
+                                  ("cells", "ŽR 25", "ŽR 25"), ("town", "z", "Žabalj")):
             self.click_with_mouse(f'[data-field="{name}"]')
             self.wait_for_field(name)
             self.desktop.type(keys)
@@ -224,6 +224,16 @@ class Forms(WindowCase):
         self.desktop.type("700")
         self.desktop.press("Tab")
         page.wait(".field-refusal")
+        self.assertEqual(page.run(
+            """const boxOf = (one) => one.getBoundingClientRect();
+               const words = boxOf(document.querySelector('.field-refusal'));
+               // Without their edge, which cannot be seen.
+               const covers = ({left, right, top, bottom}) => left < words.right - 4 && right > words.left + 4
+                   && top < words.bottom - 4 && bottom > words.top + 4;
+               const sheet = boxOf(document.querySelector('.viewer [data-page="1"]'));
+               return [words.left >= sheet.left && words.right <= sheet.right,
+                       [...document.querySelectorAll('.form-field')].filter((one) => covers(boxOf(one))).length]"""),
+                         [True, 0])
         # What is typed next is meant for the next field.
         self.wait_for_field("second")
         self.desktop.type("5")
@@ -257,6 +267,16 @@ class Forms(WindowCase):
         self.desktop.type("1234")
         self.desktop.press("Tab")
         page.wait_gone(".falls-short")
+
+    def test_a_field_in_use_stays_in_place_when_zoomed(self):
+        page = self.open_form()
+        self.click_with_mouse('[data-field="name"]')
+        self.wait_for_field("name")
+        place = self.middle_of('[data-field="name"]')
+        zoom = page.text('[data-testid="zoom"]')
+        self.press_in_page("ctrl+plus", "ctrl+plus")
+        wait_for("a larger page", lambda: page.text('[data-testid="zoom"]') != zoom)
+        self.assertAlmostEqual(self.middle_of('[data-field="name"]')[1], place[1], delta=3)
 
     def test_saving_tells_that_a_refused_value_is_not_in_the_file(self):
         page = self.open_form()

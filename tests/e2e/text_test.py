@@ -107,6 +107,15 @@ class Text(WindowCase):
         page.write("search-words", "nowhere")
         self.wait_for_status("Not found")
 
+    def test_the_search_has_the_keyboard_from_its_click_on(self):
+        page = self.open_text(["First of all"])
+        page.wait('[data-testid="side-search"]')
+        # What comes after the click, as the next key would.
+        page.run("""document.querySelector('[data-testid="side-search"]').click();
+                    setTimeout(() => window.hasKeys = document.activeElement.dataset.testid)""")
+        wait_for("the next event", lambda: page.run("return 'hasKeys' in window"))
+        self.assertEqual(page.run("return window.hasKeys"), "search-words")
+
     def saved_text(self):
         self.save_with_keys()
         return subprocess.run(["pdftotext", "-layout", self.file, "-"], capture_output=True,

@@ -51,7 +51,10 @@ class ExportedPage {
             if (neighbour->side == Neighbour::Side::Above) {
                 below[end] += "\n" + words;
             } else {
-                beside[end].push_back({block.bbox.x + block.bbox.width / 2, -1, -2, words});
+                // "Yes ✔  No": it is none of the next word's.
+                const bool is_behind = neighbour->side == Neighbour::Side::Left && words == tick;
+                beside[end].push_back(
+                    {block.bbox.x + block.bbox.width / 2, -1, -2, words + (is_behind ? "\t" : "")});
             }
         }
         int copied = 0;
@@ -113,10 +116,11 @@ class ExportedPage {
         std::string line;
         int copied = -1;
         for (const Piece& piece : pieces) {
-            if (!line.empty() && piece.first != copied) line += ' ';
+            if (!line.empty() && piece.first != copied && !line.ends_with('\t')) line += ' ';
             line += piece.answer.empty() ? letters(piece.first, piece.end) : piece.answer;
             copied = piece.end;
         }
+        if (line.ends_with('\t')) line.pop_back();
         return line;
     }
 

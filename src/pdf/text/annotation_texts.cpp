@@ -190,8 +190,6 @@ std::optional<TextBlock> read_as_told(const AnnotationText& shown) {
     return block;
 }
 
-constexpr std::string_view tick = "\u2714";
-
 void tick_row(TextRun& run) {
     run.text.insert(run.text.starts_with('\n') ? 1 : 0, std::string(tick) + " ");
     if (run.char_boxes.empty()) return;

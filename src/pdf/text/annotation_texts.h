@@ -3,6 +3,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "page_inspection.h"
@@ -54,6 +55,7 @@ inline bool is_of_annotation(const TextBlock& block) {
 }
 
 // What people read in those of one page, in reading order. Whatever is chosen stands behind a tick.
+inline constexpr std::string_view tick = "\u2714";
 PageTextLayout annotation_blocks(std::vector<AnnotationText> annotations);
 
 // With which of a page's texts, or letters, people read what stands at `place`: the nearest on its

@@ -128,7 +128,6 @@ async function drawHighlight(start: PagePoint, event: PointerEvent) {
 async function drawText(start: PagePoint, event: PointerEvent) {
   const document = activeDocument.peek()!;
   const drawn = await drag('rectangle', boxed, start, event);
-  endDrawing();
   if (!drawn && fillAt(document, start)) return;
   const { x, y, width } = drawn?.box ?? { x: start.x, y: start.y, width: undefined };
   typeAt(document, start.page, Math.max(x, 0), Math.max(y, 0), width);

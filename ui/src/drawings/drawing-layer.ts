@@ -21,6 +21,24 @@ function selectWords({ viewer, document }: PageView, id: number, event: PointerE
     .catch(notifyFailure);
 }
 
+/** The text on the page that is being typed. Stays the same while its look changes. */
+const typedOn = ({ document, page }: PageView) =>
+  computed(() => {
+    const drawing = typing.value?.document === document ? typing.value.drawing : undefined;
+    return drawing?.page === page.value.id ? drawing.id : undefined;
+  });
+
+/** Takes part in everything, as the tool for further texts stays in use. */
+export const typingLayer: PageLayer = {
+  kind: 'tool',
+  show(view) {
+    const typed = typedOn(view);
+    const endTyping = () => void (typed.peek() !== undefined && finishTyping());
+    const stop = effect(() => (typed.value === undefined ? undefined : untracked(() => showTextBox(view))));
+    return [endTyping, stop];
+  },
+};
+
 /** What was drawn on the pages, and the frames of what is selected of it. */
 export const drawingLayer: PageLayer = {
   kind: 'annotations',
@@ -32,12 +50,7 @@ export const drawingLayer: PageLayer = {
     view.element.append(ground);
     let elements = new Map<number, DrawingElement>();
 
-    // Stays the same while its look changes.
-    const typedHere = computed(() => {
-      const drawing = typing.value?.document === document ? typing.value.drawing : undefined;
-      return drawing?.page === page.value.id ? drawing.id : undefined;
-    });
-
+    const typedHere = typedOn(view);
     const stopDrawings = effect(() => {
       const typed = typedHere.value;
       const shown = shownOn(document, page.value).filter(({ id }) => id !== typed);
@@ -58,15 +71,11 @@ export const drawingLayer: PageLayer = {
       for (const [id, { element }] of elements) if (!now.has(id)) element.remove();
       elements = now;
     });
-    const stopTyping = effect(() =>
-      typedHere.value === undefined ? undefined : untracked(() => showTextBox(view)),
-    );
     const stopMarks = effect(() => {
       const selected = drawingSelection.keys.value;
       for (const [id, { element }] of elements) element.classList.toggle('selected', selected.has(id));
     });
-    const endTyping = () => void (typedHere.peek() !== undefined && finishTyping());
-    return [endTyping, stopDrawings, stopTyping, stopMarks, drawingSelection.showFrames(view)];
+    return [stopDrawings, stopMarks, drawingSelection.showFrames(view)];
   },
   commands: pasteCommand,
 };

@@ -6,11 +6,15 @@ import { programFont } from '../fonts/program-fonts';
 import type { Drawing } from './drawings';
 
 /** Of the font, in parts of its size. */
+const ascent = 0.928;
 const descent = 0.235;
-const lineHeight = 0.928 + descent;
+const lineHeight = ascent + descent;
 
 /** In points, on each side of the text. */
 const paddingOf = (size: number) => Math.min(Math.max(size * 0.18, 2), 8);
+
+/** Of the first line, below the upper edge of the box. */
+export const baselineOf = (size: number) => paddingOf(size) + ascent * size;
 
 const heightOf = (lines: number, size: number) => lines * size * lineHeight + 2 * paddingOf(size);
 

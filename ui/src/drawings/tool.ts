@@ -8,7 +8,10 @@ import { canDrawWithEnter, drawInMiddle, useDrawingTool } from './draw-tool';
 import { allKinds, kinds } from './looks';
 import { text } from './texts';
 
-export const layers = [() => import('./drawing-layer').then((module) => module.drawingLayer)];
+export const layers = [
+  () => import('./drawing-layer').then((module) => module.drawingLayer),
+  () => import('./drawing-layer').then((module) => module.typingLayer),
+];
 
 const highlight = {
   name: 'highlight',

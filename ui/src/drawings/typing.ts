@@ -3,7 +3,7 @@ import type { OpenDocument, Page } from '../documents/open-document';
 import { keepDrawings } from './drafts';
 import { type Drawing, newDrawing, without } from './drawings';
 import { type Look, lookOf } from './looks';
-import { layOutText, resizedText } from './text-lines';
+import { baselineOf, layOutText, resizedText } from './text-lines';
 
 interface Typing {
   document: OpenDocument;
@@ -35,12 +35,14 @@ export function typeInto(document: OpenDocument, drawing: Drawing, isWidthFixed 
   current.value = { document, drawing, isWidthFixed };
 }
 
-/** Where the text begins; with a width where one was drawn. */
+/** Where its first line stands; or its upper corner and its width, where these were drawn. */
 export function typeAt(document: OpenDocument, page: Page, x: number, y: number, width?: number) {
   const look = lookOf('text');
+  const size = look.fontSize ?? 12;
+  const top = width === undefined ? y - baselineOf(size) / page.height : y;
   // Its first line has room on the page, where it will also be once it is finished.
-  const lowest = 1 - layOutText('', look.fontSize ?? 12, page.width).height / page.height;
-  const box = { x, y: Math.max(Math.min(y, lowest), 0), width: width ?? 0, height: 0 };
+  const lowest = 1 - layOutText('', size, page.width).height / page.height;
+  const box = { x, y: Math.max(Math.min(top, lowest), 0), width: width ?? 0, height: 0 };
   const drawing = newDrawing({ page: page.id, kind: 'text', box, text: '', ...look });
   typeInto(document, drawing, width !== undefined);
 }

@@ -142,6 +142,11 @@ export class ChoiceControl {
     if (event.code === 'Tab') return this.#close();
     // In one that takes words, letters are letters.
     const isWriting = placed.field.editableCombo && !/^(Arrow(Up|Down)|Page)/.test(event.key);
+    // Down leads from typed words to the option that begins with them.
+    const isLed = () => {
+      const typed = filling.typed(key);
+      return event.key === 'ArrowDown' && typed?.kind === 'text' && this.#options.lead(typed.value);
+    };
     if (event.altKey && event.key === 'ArrowDown') this.#open();
     else if (event.altKey && event.key === 'ArrowUp') this.#close();
     else if (event.key === 'Enter') {
@@ -154,7 +159,7 @@ export class ChoiceControl {
       else filling.giveUp(key);
       this.#list = undefined;
       this.#show();
-    } else if (isWriting || !this.#options.handle(event)) return;
+    } else if (!isLed() && (isWriting || !this.#options.handle(event))) return;
     event.preventDefault();
   }
 

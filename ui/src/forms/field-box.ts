@@ -3,13 +3,16 @@ import { failureText } from '../bridge/failure-text';
 import type { FieldColour, FormField } from '../bridge/forms';
 import type { PageView } from '../viewer/layers';
 import { clearSelection } from '../viewer/page-tool';
-import { putAt } from '../viewer/places';
+import { type Rect, overlaps, putAt } from '../viewer/places';
 import { type PlacedField, holdsValue, nameOf } from './fields';
 import type { Filling } from './filling';
 import { text } from './texts';
 
 const colourOf = (colour: FieldColour | null) =>
   colour ? `rgb(${colour.map((part) => Math.round(Math.min(Math.max(part, 0), 1) * 255)).join(' ')})` : '#000';
+
+/** In pixels: they are broken to stand beside a field if there is that much room. */
+const narrowestWords = 150;
 
 const alignments = ['left', 'center', 'right'] as const;
 
@@ -124,13 +127,31 @@ export class FieldBox {
     words.role = 'alert';
     words.textContent = failureText(reason);
     words.ariaLabel = `${nameOf(this.placed.field)}: ${words.textContent}`;
-    const { x, y, width, height } = this.placed.rect;
-    // Above it, as people have gone on to what is below.
-    if (y > 0.05) words.style.bottom = `${(1 - y) * 100}%`;
-    else words.style.top = `${(y + height) * 100}%`;
-    if (x + width / 2 > 0.5) words.style.right = `${(1 - x - width) * 100}%`;
-    else words.style.left = `${x * 100}%`;
     this.view.above.append(words);
+    this.#putBeside(words);
+  }
+
+  /** Where all of it can be read, and covers no other field if that can be. */
+  #putBeside(words: HTMLElement) {
+    const { view, filling, placed } = this;
+    const field = placed.rect;
+    const right = field.x + field.width;
+    const room = Math.floor((1 - right) * view.element.offsetWidth);
+    if (room > narrowestWords) words.style.maxWidth = `min(300px, ${room}px)`;
+    const width = words.offsetWidth / view.element.offsetWidth;
+    const height = words.offsetHeight / view.element.offsetHeight;
+    const inColumn = (y: number) => [field.x, right - width, (1 - width) / 2].map((x) => ({ x, y, width, height }));
+    const places = [
+      // Above it at first, as people have gone on to what is below.
+      ...inColumn(field.y - height),
+      { x: right, y: field.y + (field.height - height) / 2, width, height },
+      ...inColumn(field.y + field.height),
+    ].filter(({ x, y }) => x >= 0 && y >= 0 && x + width <= 1 && y + height <= 1);
+    const others = filling.fields.onPage(view.page.peek()).filter(({ key }) => key !== placed.key);
+    const isFree = (place: Rect) => !others.some(({ rect }) => overlaps(rect, place));
+    const { x, y } = places.find(isFree) ?? places[0] ?? field;
+    words.style.left = `${x * 100}%`;
+    words.style.top = `${y * 100}%`;
   }
 
   /** Stands in for the picture until that shows what has come of this work. */

@@ -73,6 +73,7 @@ export class Filling {
   /** Values that have yet to arrive in the document, by the names of their fields. */
   readonly underWay = signal<readonly { name: string }[]>([]);
   #lastNews?: string;
+  #reminder?: string;
 
   constructor(private document: OpenDocument) {
     this.fields = fieldsOf(document);
@@ -134,9 +135,9 @@ export class Filling {
     const refused = this.fields.all.peek().filter(({ key }) => refusals.has(key));
     if (refused.length === 0) return;
     const { field, key } = refused[0]!;
-    this.#tell(
-      refused.length > 1 ? text().areRefused(refused.length, shortName(field)) : saidOf(field, refusals.get(key)!),
-    );
+    this.#reminder =
+      refused.length > 1 ? text().areRefused(refused.length, shortName(field)) : saidOf(field, refusals.get(key)!);
+    this.#tell(this.#reminder);
   }
 
   /** One thing at a time: the fields themselves go on showing the others. */
@@ -317,6 +318,7 @@ export class Filling {
     if (reason === undefined) refusals.delete(key);
     else refusals.set(key, reason);
     this.refusals.value = refusals;
+    if (refusals.size === 0 && this.#reminder) withdrawNews(this.#reminder);
   }
 }
 

@@ -3,6 +3,9 @@ const typingPause = 800;
 
 let lastNumber = 0;
 
+/** On many keyboards "z" stands for "ž" as well. */
+const plain = (letter = '') => (letter === 'đ' ? 'd' : letter.normalize('NFD')[0]);
+
 /** Options to choose from by pointer, arrows and typing; the keys come from whatever has the focus. */
 export class OptionList {
   readonly element = document.createElement('div');
@@ -110,12 +113,20 @@ export class OptionList {
     this.#typed = this.#isTyping ? this.#typed + letter : letter;
     this.#typedTime = performance.now();
     const isSame = [...this.#typed].every((other) => other === letter);
-    const wanted = (isSame ? letter : this.#typed).toLocaleLowerCase();
-    const from = isSame ? this.#at + 1 : Math.max(this.#at, 0);
-    const order = [...this.labels.keys()].map((index) => (from + index) % this.labels.length);
-    const found = order.find((index) => this.labels[index]!.toLocaleLowerCase().startsWith(wanted));
-    if (found !== undefined) this.#go(found, false, false, false);
+    this.lead(isSame ? letter : this.#typed, isSame ? this.#at + 1 : Math.max(this.#at, 0));
     return true;
+  }
+
+  /** To the next option that begins with these words. Answers whether there is one. */
+  lead(words: string, from = 0) {
+    const wanted = [...words.toLocaleLowerCase()];
+    const order = [...this.labels.keys()].map((index) => (from + index) % this.labels.length);
+    const found = order.find((index) => {
+      const label = this.labels[index]!.toLocaleLowerCase();
+      return wanted.every((letter, at) => letter === label[at] || letter === plain(label[at]));
+    });
+    if (found !== undefined) this.#go(found, false, false, false);
+    return found !== undefined;
   }
 
   #go(index: number, adds: boolean, stretches: boolean, isPressed: boolean) {

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
 import { Button } from '../widgets/button';
@@ -41,7 +41,8 @@ function escape(event: KeyboardEvent, search: Search) {
 function useFocus(search: Search, name: 'words' | 'replacement') {
   const field = useRef<HTMLInputElement>(null);
   const asked = search.focused.value;
-  useEffect(() => {
+  // Before the next key, however long the window takes to show it.
+  useLayoutEffect(() => {
     if (asked.field !== name) return;
     field.current?.focus();
     field.current?.select();

@@ -17,7 +17,6 @@ export function SearchList({ document }: { document: OpenDocument }) {
   const results = search.results.value;
   const count = results?.count ?? 0;
 
-  useEffect(() => void search.open(), []);
   const present = search.index.value;
   useEffect(() => showRow(list.current!, present * rowHeight, rowHeight), [results, present]);
 

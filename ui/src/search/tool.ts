@@ -1,7 +1,8 @@
+import { effect, untracked } from '@preact/signals';
 import type { Shortcut } from '../actions/action';
 import { activeDocument } from '../documents/documents';
 import type { DocumentLine, SideTab } from '../tools/tool';
-import { isPagesPanelLarge } from '../workspace/places';
+import { isPagesPanelLarge, openTab } from '../workspace/places';
 import { searchIn } from './search';
 import { text } from './texts';
 
@@ -31,6 +32,12 @@ export const shortcuts: Shortcut[] = [
     run: () => search()!.close(),
   },
 ];
+
+// Not with its list, which comes a moment later: people type on at once.
+effect(() => {
+  const shown = openTab.value === 'search' ? search() : undefined;
+  if (shown) untracked(() => void shown.open());
+});
 
 /** Directly above the pages. */
 export const line = {

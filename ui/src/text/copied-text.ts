@@ -27,6 +27,13 @@ const hasNoBlanks = /^[\p{Ideographic}\u3001-\u30FF\uFF01-\uFF1F]/u;
 const joinedLines = (line: string, joint: string, next: string) =>
   line + (joint === ' ' && (hasNoBlanks.test([...line].at(-1) ?? '') || hasNoBlanks.test(next)) ? '' : joint) + next;
 
+/** Between texts of one line; without end between others. */
+function gapBetween(one?: Paragraph, other?: Paragraph) {
+  const [a, b] = [one?.lines[0]?.rect, other?.lines[0]?.rect];
+  if (!a || !b || Math.abs(a.y + a.height / 2 - b.y - b.height / 2) > Math.max(a.height, b.height) / 2) return Infinity;
+  return Math.max(b.x - a.x - a.width, a.x - b.x - b.width);
+}
+
 /** How the text of a page reads elsewhere. */
 class CopiedText {
   #places: Places;
@@ -73,12 +80,18 @@ class CopiedText {
       const [before, { paragraph, text }] = [parts[index - 1]?.paragraph, parts[index]!];
       return before?.block.flowsOn.at(-1) && paragraph.block.kind === 'running' && /^\p{Ll}/u.test(text);
     };
+    // What is chosen is said of the nearest words.
+    const ticks = (tick: number, words: number, others: number) => {
+      const [one, near, far] = [tick, words, others].map((index) => parts[index]?.paragraph);
+      return parts[tick]?.text.trim() === '✔' && gapBetween(one, near) < gapBetween(one, far);
+    };
     // Names and what they are stand below each other as well.
     const paragraphBegin = (index: number) => (/,\s*$/.test(parts[index - 1]!.text) ? ' ' : '\n');
     return parts
       .map(({ paragraph, text }, index) => {
         const begin = index > 0 ? '\n' : '';
-        if (goesOn(index)) return ' ' + text.trimStart();
+        const isTicked = ticks(index - 1, index, index - 2) || ticks(index, index - 1, index + 1);
+        if (isTicked || goesOn(index)) return ' ' + text.trimStart();
         const isCell = parts.length > 1 && isOfTable(paragraph, this.page.paragraphs);
         if (parts[index - 1]?.paragraph === paragraph) return (isCell ? ' ' : '\n') + text;
         if (isOneCell) return (index > 0 ? paragraphBegin(index) : '') + text;

@@ -107,6 +107,17 @@ describe('the text of a page', () => {
     expect(copiedText(page, { start: 0, end: Infinity })).toBe(copied);
   });
 
+  it.each([
+    ['before “yes”', [0.08, 0.1, 0.3], '✔ yes\nno'],
+    ['behind “yes”', [0.15, 0.1, 0.3], 'yes ✔\nno'],
+    ['before “no”', [0.28, 0.1, 0.3], 'yes\n✔ no'],
+  ] as const)('copies a tick %s with that word', (_where, [tick, yes, no], copied) => {
+    const sign = { ...block(2, { text: '✔', x: tick, y: 0.1 }), editable: false };
+    const [first, second] = [block(1, { text: 'yes', x: yes, y: 0.1 }), block(3, { text: 'no', x: no, y: 0.1 })];
+    const page = tick < yes ? pageOf(sign, first, second) : pageOf(first, sign, second);
+    expect(copiedText(page, { start: 0, end: Infinity })).toBe(copied);
+  });
+
   it('gives the blank in a drawn cell to its text', () => {
     const short = { ...block(1, { text: 'dry', x: 0.1, y: 0.1 }), cell: { x: 0.1, y: 0.09, width: 0.5, height: 0.06 } };
     const page = pageOf(short, block(2, { text: 'a longer text in the row below', x: 0.3, y: 0.16 }));

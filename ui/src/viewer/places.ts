@@ -17,6 +17,9 @@ export function around(rects: readonly Rect[]): Rect {
   return { x, y, width: right - x, height: bottom - y };
 }
 
+export const overlaps = (a: Rect, b: Rect) =>
+  a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+
 /** A point on a page as displayed, in fractions of its size; outside 0 to 1 beside the page. */
 export interface PagePoint {
   page: Page;

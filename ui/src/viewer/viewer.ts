@@ -164,10 +164,16 @@ export class Viewer {
     });
   }
 
-  /** Zooms by a step and keeps the middle of the view in place. */
+  /** Zooms by a step and keeps in place where people type, or else the middle of the view. */
   zoomStep(direction: 1 | -1) {
     const { clientWidth, clientHeight } = this.scroller;
-    this.#zoomTo(nextZoom(this.zoom.value, direction), clientWidth / 2, clientHeight / 2);
+    const view = this.scroller.getBoundingClientRect();
+    const field = document.activeElement?.closest('.form-field')?.getBoundingClientRect();
+    const x = field ? field.left - view.left : -1;
+    const y = field ? field.top + field.height / 2 - view.top : -1;
+    const isSeen = x >= 0 && y >= 0 && x < clientWidth && y < clientHeight;
+    const [left, top] = isSeen ? [x, y] : [clientWidth / 2, clientHeight / 2];
+    this.#zoomTo(nextZoom(this.zoom.value, direction), left, top);
   }
 
   goToPage(index: number) {

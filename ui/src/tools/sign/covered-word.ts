@@ -3,7 +3,7 @@ import { fieldsOf } from '../../forms/fields';
 import type { Placement } from '../../signatures/asked-place';
 import { isSigned } from '../../signatures/signed';
 import { textOf } from '../../text/page-texts';
-import { overlaps } from './free-place';
+import { overlaps } from '../../viewer/places';
 
 /** A word that others have signed and the box would hide, for which no signature is made there. */
 export async function coveredWord(document: OpenDocument, { page, rect }: Placement) {

@@ -1,6 +1,6 @@
 import type { OpenDocument, Page } from '../../documents/open-document';
 import { fieldsOf } from '../../forms/fields';
-import type { Rect } from '../../viewer/places';
+import { type Rect, overlaps } from '../../viewer/places';
 
 /** RGBA, as a canvas gives it. */
 interface Pixels {
@@ -55,9 +55,6 @@ function inkIn(pixels: Pixels) {
     return ink / Math.max((right - left) * (bottom - top), 1);
   };
 }
-
-export const overlaps = (a: Rect, b: Rect) =>
-  a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
 
 /** The lowest one, and of these the one farthest to the right. */
 function freePlace(isFree: (area: Rect) => boolean, { width, height }: Size, margin: number) {
