@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <limits>
 #include <map>
-#include <memory>
-#include <set>
+#include <numeric>
 #include <span>
 
 #include "base/unicode.h"
@@ -15,53 +15,118 @@ namespace orvan::ocr {
 
 namespace {
 
-// So little of their ink sets l and I apart in some typefaces.
-constexpr float alike = 0.125F;
-
-// Of what sets two letters apart: ink that is read rightly lies nearer to its own than this.
-constexpr float surely_not = -0.25F;
-
 constexpr float never = std::numeric_limits<float>::lowest();
+constexpr float hardly_any = 0.1F;                              // ink
+constexpr std::u32string_view dashes = U"\u2212-\u2013\u2014";  // the first one is a minus
 
 // What may have been meant wherever something else was read.
 constexpr std::u32string_view usual_letters =
-    U"0123456789.,-/:ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+    U"0123456789.,-/$€ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyzČĆŠŽĐčćšžđ";
 
-// Letters of one name, laid over each other.
-struct Samples {
-    std::vector<float> sum;
-    std::size_t count = 0;
-
-    void add(const Samples& more) {
-        sum.resize(more.sum.size());
-        std::ranges::transform(sum, more.sum, sum.begin(), std::plus());
-        count += more.count;
-    }
-    void take_out(const Samples& some) {
-        std::ranges::transform(sum, some.sum, sum.begin(), std::minus());
-        count -= some.count;
-    }
-};
+bool is_dash(char32_t name) {
+    return dashes.find(name) != dashes.npos;
+}
 
 // Columns of a word's ink; the end is exclusive.
 struct Place {
-    std::size_t begin = 0, end = 0;
+    std::ptrdiff_t begin = 0, end = 0;
+    std::ptrdiff_t length() const { return end - begin; }
+};
+
+// A letter of a word, cut out, with some blank columns beside it.
+struct Letter {
+    char32_t name = 0;
+    Ink ink{};
+    std::ptrdiff_t cut_at = 0;  // the pixel of the word's ink where this one begins
+    std::ptrdiff_t at = 0;      // the pixel where what it should look like begins
+    float more = 0;             // ink, in squares, than the word's letters have
 };
 
 struct Entry {
     std::size_t index = 0;  // of the word
-    std::u32string letters;
+    std::u32string text;
     Ink ink{};
-    std::vector<Place> places{};  // of the letters; none when there is no room for so many
-    std::map<char32_t, Samples> samples{};  // that it has given
+    std::vector<Place> places{};  // of its letters; none when there is no room for so many
+    std::vector<Letter> letters{};
 };
+
+// In squares of ink.
+float whole(const Ink& ink) {
+    return overlap(ink, 0, ink);
+}
+
+// Of what both have: 1 where they are the same, however dark.
+float common_share(const Ink& ink, std::ptrdiff_t at, const Ink& letter) {
+    const float common = overlap(ink, at, letter);
+    return common * common / std::max(whole(ink) * whole(letter), 1.0F);
+}
+
+Ink with_room(const Ink& letter, std::ptrdiff_t columns) {
+    const auto blank = static_cast<std::size_t>(columns * letter.height);
+    Ink ink = letter;
+    ink.values.insert(ink.values.begin(), blank, 0);
+    ink.values.insert(ink.values.end(), blank, 0);
+    return ink;
+}
+
+// The pixel near this one from which on the letter explains the most ink. Columns begin and end
+// with blank pixels, so that letters may stand a little higher or lower, too.
+std::ptrdiff_t best_place(const Ink& ink, std::ptrdiff_t near, const Ink& letter,
+                          std::ptrdiff_t reach) {
+    std::ptrdiff_t best = near;
+    float most = never;
+    for (std::ptrdiff_t x = -reach; x <= reach; ++x) {
+        for (std::ptrdiff_t y = -reach; y <= reach; ++y) {
+            const std::ptrdiff_t at = near + x * ink.height + y;
+            const float found = likeness(ink, at, letter);
+            if (found <= most) continue;
+            most = found;
+            best = at;
+        }
+    }
+    return best;
+}
+
+std::ptrdiff_t best_place_in_the_middle(const Ink& ink, const Ink& letter) {
+    constexpr std::ptrdiff_t reach = 3;
+    return best_place(ink, (ink.width() - letter.width()) / 2 * ink.height, letter, reach);
+}
+
+// What would make another letter of one.
+struct Change {
+    Ink ink{};
+    std::ptrdiff_t at = 0;  // from the first pixel of the letter
+    float size = 0;
+};
+
+Change change_between(const Ink& letter, const Ink& other) {
+    const std::ptrdiff_t room = other.width() + 4;
+    Change change{with_room(letter, room), -room * letter.height};
+    std::ptrdiff_t at = best_place_in_the_middle(change.ink, other);
+    for (float& value : change.ink.values)
+        value = -value;
+    for (const float value : other.values)
+        change.ink.values[static_cast<std::size_t>(at++)] += value;
+    change.size = whole(change.ink);
+    return change;
+}
+
+float share_of(const Change& change, const Ink& letter) {
+    return change.size / std::max(whole(letter), 1.0F);
+}
+
+// Whether the ink has gone more than half the way from the letter to the other one.
+bool is_other(const Change& change, const Ink& ink, std::ptrdiff_t at, const Ink& letter) {
+    return 2 * (overlap(ink, at + change.at, change.ink) - overlap(letter, change.at, change.ink)) >
+           change.size;
+}
 
 // The words of a page that are written in one size and weight.
 class Type {
   public:
     Type(const Image& picture, const std::vector<SeenWord>& words,
-         const std::vector<std::size_t>& members)
-        : picture_(picture), words_(words) {
+         std::span<const std::size_t> members)
+        : words_(words) {
         for (const std::size_t index : members)
             entries_.push_back({index, code_points(words[index].word.text)});
         size_ = middle([](const Word& word) { return word.line.size; });
@@ -69,21 +134,35 @@ class Type {
         constexpr int margin = 3;
         rows_ = {static_cast<int>(std::lround(size_ - descent)) + margin,
                  static_cast<int>(std::lround(descent)) + margin};
+        for (Entry& entry : entries_) {
+            const SeenWord& seen = words[entry.index];
+            entry.ink = ink_of_word(picture, seen.word, seen.colours, rows_);
+            // A minus is longer than a hyphen, and read as any dash.
+            if (entry.text.size() > 1 && is_dash(entry.text.front())) entry.text.front() = U'-';
+        }
         choose_face();
-        for (Entry& entry : entries_)
-            find_baseline(entry);
-        gather_samples();
+        for (Entry& entry : entries_) {
+            place_letters(entry);
+            cut_letters(entry);
+        }
+        for (Entry& entry : entries_) {
+            for (Letter& letter : entry.letters)
+                found_[letter.name].push_back(&letter);
+        }
     }
 
     void prove(std::vector<bool>& proven) {
-        for (const char32_t letter : usual_letters)
-            drawn_letters_.emplace(letter, drawn_->letter(letter));
-        letters_ = drawn_letters_;
-        for (const auto& [letter, samples] : samples_)
-            letters_.insert_or_assign(letter, mean_of(samples));
-        find_mixed();
-        for (const Entry& entry : entries_)
-            proven[entry.index] = is_proven(entry);
+        for (const auto& [name, letters] : found_)
+            learn(name, letters);
+        for (const auto& [name, letters] : found_)
+            compare(name);
+        for (Entry& entry : entries_) {
+            find_more_ink(entry);
+            proven[entry.index] = !entry.letters.empty() &&
+                                  std::ranges::all_of(entry.letters, [&](const Letter& letter) {
+                                      return is_proven(letter);
+                                  });
+        }
     }
 
   private:
@@ -101,93 +180,60 @@ class Type {
         for (Entry& entry : entries_)
             longest.push_back(&entry);
         std::ranges::stable_sort(longest, std::greater(),
-                                 [](const Entry* entry) { return entry->letters.size(); });
+                                 [](const Entry* entry) { return entry->text.size(); });
         constexpr std::size_t enough = 8;
         longest.resize(std::min(longest.size(), enough));
 
-        std::unique_ptr<DrawnLetters> best;
+        std::size_t best = 0;
         float most = never;
         for (const ByteView typeface : usual_typefaces()) {
-            const double size = size_in(typeface, longest);
-            for (const int blur : {0, 1}) {
-                drawn_ = std::make_unique<DrawnLetters>(typeface, size, blur, rows_);
-                float explained = 0;
-                for (Entry* entry : longest) {
-                    // The baseline is another one for each typeface, but not for its blur.
-                    explained += std::max(blur == 0 ? find_baseline(*entry)
-                                                    : place_letters(*entry, shapes_for(*entry)),
-                                          0.0F);
-                }
-                if (explained <= most) continue;
-                most = explained;
-                best = std::move(drawn_);
-            }
+            drawn_ = &faces_.emplace_back(typeface, size_in(typeface, longest), rows_);
+            float explained = 0;
+            for (Entry* entry : longest)
+                explained += std::max(place_letters(*entry), 0.0F);
+            if (explained <= most) continue;
+            most = explained;
+            best = faces_.size() - 1;
         }
-        drawn_ = std::move(best);
-    }
-
-    std::vector<Ink> shapes_for(const Entry& entry) {
-        std::vector<Ink> shapes;
-        for (const char32_t name : entry.letters)
-            shapes.push_back(other_letters(entry, name));
-        return shapes;
+        drawn_ = &faces_[best];
     }
 
     double size_in(ByteView typeface, const std::vector<Entry*>& entries) const {
-        const DrawnLetters letters(typeface, size_, 0, rows_);
+        const DrawnLetters letters(typeface, size_, rows_);
         std::vector<double> sizes;
         for (const Entry* entry : entries) {
-            const double width = letters.places_of(entry->letters).back();
+            const double width = letters.places_of(entry->text).back();
             sizes.push_back(size_ * words_[entry->index].word.box.width() / std::max(width, 1.0));
         }
         return std::clamp(middle_of(sizes), size_ / 2, 2 * size_);
     }
 
-    // It is told to a pixel or two: the letters tell the rest. Answers how much they explain.
-    float find_baseline(Entry& entry) {
-        const SeenWord& seen = words_[entry.index];
-        Ink best_ink;
-        std::vector<Place> best_places;
-        const std::vector<Ink> shapes = shapes_for(entry);
-        float most = never;
-        for (const int shift : {0, -1, 1, -2, 2}) {
-            entry.ink = ink_of_word(picture_, seen.word, seen.colours, rows_, shift);
-            const float explained = place_letters(entry, shapes);
-            if (shift != 0 && explained <= most) continue;
-            most = explained;
-            best_ink = std::move(entry.ink);
-            best_places = std::move(entry.places);
-        }
-        entry.ink = std::move(best_ink);
-        entry.places = std::move(best_places);
-        return most;
-    }
-
     // Finds where the letters explain the most ink: each stands where the typeface puts it behind
-    // the one before, give or take the room that some pairs have.
-    float place_letters(Entry& entry, const std::vector<Ink>& shapes) {
-        const std::vector<double> begins = drawn_->places_of(entry.letters);
-        const auto reach = static_cast<std::ptrdiff_t>(size_ / 12) + 1;
-        const std::size_t width = entry.ink.width();
-        std::vector<float> before;                    // explained by the letters so far
-        std::vector<std::vector<std::size_t>> steps;  // from a letter's column to the last one's
-        for (std::size_t i = 0; i < shapes.size(); ++i) {
-            const std::size_t length = std::max<std::size_t>(shapes[i].width(), 1);
-            std::vector<float> now(width + 1, never);
-            std::vector<std::size_t> step(width + 1, 0);
+    // the one before, give or take the room that some pairs have. Answers how much they explain.
+    float place_letters(Entry& entry) {
+        const std::vector<double> begins = drawn_->places_of(entry.text);
+        const std::ptrdiff_t width = entry.ink.width();
+        std::vector<float> before;                       // explained by the letters so far
+        std::vector<std::vector<std::ptrdiff_t>> steps;  // from a letter's column to the last one's
+        for (std::size_t i = 0; i < entry.text.size(); ++i) {
+            const Ink& letter = drawn_->letter(entry.text[i]);
+            const bool is_behind_dash = i > 0 && is_dash(entry.text[i - 1]);  // of any length
+            const auto reach = static_cast<std::ptrdiff_t>(size_ / (is_behind_dash ? 3 : 12)) + 1;
             const std::ptrdiff_t way = i == 0 ? 0 : std::lround(begins[i] - begins[i - 1]);
-            for (std::size_t x = 0; x + length <= width; ++x) {
-                const auto column = static_cast<std::ptrdiff_t>(x);
-                float so_far = i == 0 && column <= ink_margin + reach ? 0 : never;
-                for (std::ptrdiff_t from = std::max<std::ptrdiff_t>(column - way - reach, 0);
-                     i > 0 &&
-                     from <= std::min(column - way + reach, static_cast<std::ptrdiff_t>(width));
-                     ++from) {
+            std::vector<float> now(static_cast<std::size_t>(width + 1), never);
+            std::vector<std::ptrdiff_t> step(now.size(), 0);
+            for (std::ptrdiff_t x = 0; x + std::max<std::ptrdiff_t>(letter.width(), 1) <= width;
+                 ++x) {
+                const auto column = static_cast<std::size_t>(x);
+                float so_far = i == 0 && x <= ink_margin + reach ? 0 : never;
+                for (std::ptrdiff_t from = std::max<std::ptrdiff_t>(x - way - reach, 0);
+                     i > 0 && from <= std::min(x - way + reach, width); ++from) {
                     if (before[static_cast<std::size_t>(from)] <= so_far) continue;
                     so_far = before[static_cast<std::size_t>(from)];
-                    step[x] = static_cast<std::size_t>(from);
+                    step[column] = from;
                 }
-                if (so_far != never) now[x] = so_far + likeness(entry.ink, x, shapes[i]);
+                if (so_far != never)
+                    now[column] = so_far + likeness(entry.ink, x * letter.height, letter);
             }
             before = std::move(now);
             steps.push_back(std::move(step));
@@ -195,208 +241,195 @@ class Type {
         const auto best = std::ranges::max_element(before);
         entry.places.clear();
         if (*best == never) return never;
-        entry.places.resize(shapes.size());
-        auto x = static_cast<std::size_t>(best - before.begin());
-        for (std::size_t i = shapes.size(); i-- > 0; x = steps[i][x])
-            entry.places[i] = {x, x + std::max<std::size_t>(shapes[i].width(), 1)};
+        entry.places.resize(entry.text.size());
+        std::ptrdiff_t x = best - before.begin();
+        for (std::size_t i = entry.text.size(); i-- > 0; x = steps[i][static_cast<std::size_t>(x)])
+            entry.places[i] = {x, x + drawn_->letter(entry.text[i]).width()};
         return *best;
     }
 
-    // Half way to its neighbours.
-    static Place columns_of(const Entry& entry, std::size_t i) {
-        const std::vector<Place>& places = entry.places;
-        const bool is_last = i + 1 == places.size();
-        return {i == 0 ? 0 : (places[i - 1].end + places[i].begin) / 2,
-                is_last ? entry.ink.width() : (places[i].end + places[i + 1].begin + 1) / 2};
-    }
-
-    // The page's own letters take the place of the drawn ones.
-    void gather_samples() {
-        for (Entry& entry : entries_) {
-            for (std::size_t i = 0; i < entry.places.size(); ++i) {
-                const auto [begin, end] = entry.places[i];
-                const auto ink =
-                    std::span(entry.ink.values)
-                        .subspan(begin * entry.ink.height, (end - begin) * entry.ink.height);
-                entry.samples[entry.letters[i]].add({{ink.begin(), ink.end()}, 1});
-            }
-            for (const auto& [letter, own] : entry.samples) {
-                const auto [known, is_new] = samples_.try_emplace(letter);
-                if (is_new) known->second = {drawn_->letter(letter).values, 1};
-                known->second.add(own);
-            }
-        }
-    }
-
-    Ink mean_of(const Samples& samples) const {
-        Ink ink{rows_.height(), samples.sum};
-        for (float& value : ink.values)
-            value /= static_cast<float>(samples.count);
-        return ink;
-    }
-
-    // What a letter looks like in all other words: none can be a proof of itself.
-    Ink other_letters(const Entry& entry, char32_t letter) {
-        const auto known = samples_.find(letter);
-        if (known == samples_.end() || known->second.count == 1) return drawn_->letter(letter);
-        Samples others = known->second;
-        const auto own = entry.samples.find(letter);
-        if (own != entry.samples.end()) others.take_out(own->second);
-        return mean_of(others);
-    }
-
-    struct Fit {
-        float likeness = never;
-        std::size_t column = 0;
-    };
-    static Fit best_fit(const Ink& ink, Place place, const Ink& letter) {
-        Fit best{never, place.begin};
-        const std::size_t width = letter.width();
-        for (std::size_t x = place.begin; width > 0 && x + width <= place.end; ++x) {
-            const float found = likeness(ink, x, letter);
-            if (found > best.likeness) best = {found, x};
-        }
-        return best;
-    }
-
-    bool is_proven(const Entry& entry) {
-        if (entry.places.empty() || has_more_ink(entry)) return false;
-        for (std::size_t i = 0; i < entry.letters.size(); ++i) {
-            if (!is_best(entry, i)) return false;
-        }
-        return true;
-    }
-
-    // Than the letters that were read: an accent, say, or a comma between them.
-    bool has_more_ink(const Entry& entry) {
-        constexpr float hardly_any = 0.1F;
-        std::vector<float> left = entry.ink.values;
-        for (std::size_t i = 0; i < entry.letters.size(); ++i) {
-            const Ink letter = other_letters(entry, entry.letters[i]);
-            const std::size_t begin = entry.places[i].begin * letter.height;
-            for (std::size_t at = 0; at < letter.values.size(); ++at) {
-                if (letter.values[at] >= hardly_any) left[begin + at] = 0;
-            }
-        }
-        const Ink more{entry.ink.height, std::move(left)};
-        const auto full_stop = static_cast<float>(size_ * size_ / 75);
-        for (std::size_t i = 0; i < entry.places.size(); ++i) {
-            const Place columns = columns_of(entry, i);
-            if (ink_between(more, columns.begin, columns.end) > full_stop) return true;
-        }
-        return false;
-    }
-
-    // Whether the ink in its place is nearer to this letter than to any other that people can tell
-    // from it.
-    bool is_best(const Entry& entry, std::size_t i) {
-        const char32_t name = entry.letters[i];
-        const Place columns = columns_of(entry, i);
-        const Ink letter = other_letters(entry, name);
-        constexpr float least = 0.6F;  // of its ink: otherwise there is something else, or nothing
-        const Fit own = fit_at(entry, i, letter);
-        if (own.likeness < least * ink_between(letter, 0, letter.width())) return false;
-        if (doubt_against(entry.ink, columns, name, letter, own, letters_) > 0) return false;
-        if (!mixed_.contains(name)) return true;
-        const Ink& drawn = drawn_->letter(name);
-        return doubt_against(entry.ink, columns, name, drawn, fit_at(entry, i, drawn),
-                             drawn_letters_) <= surely_not;
-    }
-
-    static Fit fit_at(const Entry& entry, std::size_t i, const Ink& letter) {
-        const Fit fit = best_fit(entry.ink, columns_of(entry, i), letter);
-        const std::size_t begin = entry.places[i].begin;
-        const float found = likeness(entry.ink, begin, letter);
-        return found > fit.likeness ? Fit{found, begin} : fit;
-    }
-
-    // From -1, where the ink is this very letter, to 1, where it is another one.
-    static float doubt_against(const Ink& ink, Place columns, char32_t name, const Ink& letter,
-                               Fit own, const std::map<char32_t, Ink>& others) {
-        const float whole = ink_between(letter, 0, letter.width());
-        float doubt = -1;
-        for (const auto& [other, shape] : others) {
-            const Fit fit = best_fit(ink, columns, shape);
-            if (other == name || fit.likeness <= own.likeness - 2 * whole) continue;
-            const float apart = difference(letter, own.column, shape, fit.column);
-            if (apart > alike * whole)
-                doubt = std::max(doubt, (fit.likeness - own.likeness) / apart);
-        }
-        return doubt;
-    }
-
-    // Where one letter is read as another throughout the page, the samples of both are mixed: what
-    // they have in common isn't surely the letter that the typeface has by this name.
-    void find_mixed() {
-        constexpr float mixed = -0.8F;  // so much of one letter is in the others' samples
-        for (const auto& [name, samples] : samples_) {
-            Ink mean = mean_of(samples);
-            const Ink& drawn = drawn_->letter(name);
-            if (drawn.width() == 0 || drawn.width() != mean.width()) continue;
-            const std::size_t room = drawn.width() / 3;  // for wider letters
-            mean.values.insert(mean.values.begin(), room * mean.height, 0);
-            mean.values.insert(mean.values.end(), room * mean.height, 0);
-            const Fit own = best_fit(mean, {0, mean.width()}, drawn);
-            if (doubt_against(mean, {0, mean.width()}, name, drawn, own, drawn_letters_) > mixed)
-                mixed_.insert(name);
-        }
-    }
-
-    // Of two letters that stand in these columns, in squares of ink.
-    static float difference(const Ink& a, std::size_t column_a, const Ink& b,
-                            std::size_t column_b) {
-        const auto ink_at = [](const Ink& ink, std::size_t column, std::size_t i) {
-            const std::size_t begin = column * ink.height;
-            return i >= begin && i < begin + ink.values.size() ? ink.values[i - begin] : 0;
+    // Letters part where there is least ink between them.
+    void cut_letters(Entry& entry) {
+        const std::ptrdiff_t height = rows_.height();
+        const auto column = [&](std::ptrdiff_t x) { return entry.ink.values.begin() + x * height; };
+        const auto ink_in = [&](std::ptrdiff_t x) {
+            return std::accumulate(column(x), column(x + 1), 0.0F);
         };
-        const std::size_t end = std::max(column_a + a.width(), column_b + b.width()) * a.height;
-        float sum = 0;
-        for (std::size_t i = std::min(column_a, column_b) * a.height; i < end; ++i) {
-            const float between = ink_at(a, column_a, i) - ink_at(b, column_b, i);
-            sum += between * between;
+        const auto room = static_cast<std::ptrdiff_t>(size_ / 2);
+        std::ptrdiff_t begin = 0;
+        for (std::size_t i = 0; i < entry.places.size(); ++i) {
+            const Place& place = entry.places[i];
+            std::ptrdiff_t end = entry.ink.width();
+            if (i + 1 < entry.places.size()) {
+                const Place& next = entry.places[i + 1];
+                end = std::max(begin, place.end - place.length() / 4);
+                for (std::ptrdiff_t x = end; x < next.begin + next.length() / 4; ++x) {
+                    if (ink_in(x) < ink_in(end)) end = x;
+                }
+            }
+            entry.letters.push_back(
+                {entry.text[i], with_room({height, {column(begin), column(end)}}, room),
+                 (begin - room) * height, (place.begin - begin + room) * height});
+            begin = end;
         }
-        return sum;
+        if (entry.letters.size() > 1 && is_dash(entry.text.front()))
+            entry.letters.front().name = dashes.front();
     }
 
-    // In squares of ink, as likeness() counts.
-    static float ink_between(const Ink& ink, std::size_t begin, std::size_t end) {
-        float sum = 0;
-        for (std::size_t i = begin * ink.height; i < end * ink.height; ++i)
-            sum += ink.values[i] * ink.values[i];
-        return sum;
+    // What the letters of one name have in common, pixel by pixel: some that were misread don't
+    // matter. As long as there are few, they look as in the typeface.
+    void learn(char32_t name, const std::vector<Letter*>& letters) {
+        Ink& look = looks_[name] = drawn_->letter(name);
+        constexpr std::ptrdiff_t far = 5, near = 1;
+        for (Letter* letter : letters)
+            letter->at = best_place(letter->ink, letter->at, look, far);
+        constexpr std::size_t enough = 3;
+        if (letters.size() < enough) return;
+        known_ += name;
+        for (int round = 0; round < 3; ++round) {
+            const std::ptrdiff_t begin = learn_once(look, letters);
+            for (Letter* letter : letters)
+                letter->at = best_place(letter->ink, letter->at + begin, look, near);
+        }
     }
 
-    const Image& picture_;
+    // Answers where the new look begins, from the first pixel of the old one.
+    std::ptrdiff_t learn_once(Ink& look, const std::vector<Letter*>& letters) const {
+        const auto room = static_cast<std::ptrdiff_t>(size_ / 6);
+        const std::ptrdiff_t height = look.height;
+        std::vector<float> common, values(letters.size());
+        for (std::ptrdiff_t i = -room * height; i < (look.width() + room) * height; ++i) {
+            std::ranges::transform(letters, values.begin(), [&](const Letter* letter) {
+                return letter->ink.at(letter->at + i);
+            });
+            common.push_back(middle_of(values));
+        }
+        // Without the blank columns beside it.
+        const auto is_ink = [](float value) { return value >= hardly_any; };
+        const auto first = std::ranges::find_if(common, is_ink) - common.begin();
+        const auto last =
+            std::find_if(common.rbegin(), common.rend(), is_ink).base() - common.begin();
+        if (first >= last) return 0;
+        const std::ptrdiff_t begin = first / height * height;
+        look.values = {common.begin() + begin,
+                       common.begin() + (last + height - 1) / height * height};
+        return begin - room * height;
+    }
+
+    bool is_known(char32_t name) const { return known_.find(name) != known_.npos; }
+
+    // Finds what would make other letters of this one. The typeface tells it where one of them
+    // isn't known from the page.
+    void compare(char32_t name) {
+        const Ink& look = looks_[name];
+        const Ink& drawn = drawn_->letter(name);
+        const std::ptrdiff_t shift = best_place_in_the_middle(look, drawn);
+        std::u32string others(usual_letters);
+        for (const auto& [other, letters] : found_)
+            others += other;
+        if (is_known(name) && !is_in_a_typeface(name)) misread_ += name;
+        for (const char32_t other : others) {
+            if (other == name || (is_dash(other) && is_dash(name))) continue;
+            const Ink& drawn_other = drawn_->letter(other);
+            const bool are_drawn = drawn.width() > 0 && drawn_other.width() > 0;
+            const bool are_known = is_known(name) && is_known(other);
+            if (!are_known && !are_drawn) continue;
+            Change change = are_known ? change_between(look, looks_[other])
+                                      : change_between(drawn, drawn_other);
+            if (!are_known) change.at += shift;
+            constexpr float alike = 0.125F;  // so little sets l and I apart in some typefaces
+            const float share = share_of(change, look);
+            if (share > alike) changes_[name].push_back(std::move(change));
+            if (!are_known || !are_drawn || found_[other].size() <= found_[name].size()) continue;
+            const float usual = share_of(change_between(drawn, drawn_other), drawn);
+            if (usual > alike && share < std::max(alike, usual / 3))
+                misread_ += name;  // all that have it are the other one
+        }
+    }
+
+    // Whether there is one whose letter has at least half of its ink in common with the page's.
+    bool is_in_a_typeface(char32_t name) {
+        const Ink& look = looks_[name];
+        return std::ranges::any_of(faces_, [&](DrawnLetters& face) {
+            const Ink& drawn = face.letter(name);
+            return common_share(look, best_place_in_the_middle(look, drawn), drawn) > 0.5F;
+        });
+    }
+
+    // An accent, say, or a comma between two letters.
+    void find_more_ink(Entry& entry) {
+        const auto reach = static_cast<std::ptrdiff_t>(size_ / 20);  // of a letter's edge
+        Ink more = entry.ink;
+        for (const Letter& letter : entry.letters) {
+            const Ink& look = looks_[letter.name];
+            for (std::ptrdiff_t i = 0; i < std::ssize(look.values); ++i) {
+                const float ink = look.at(i);
+                for (std::ptrdiff_t x = -reach; x <= reach && ink >= hardly_any; ++x) {
+                    for (std::ptrdiff_t y = -reach; y <= reach; ++y) {
+                        const std::ptrdiff_t at =
+                            letter.cut_at + letter.at + i + x * look.height + y;
+                        if (at < 0 || at >= std::ssize(more.values)) continue;
+                        float& left = more.values[static_cast<std::size_t>(at)];
+                        left = std::min(left, std::max(entry.ink.at(at) - ink, 0.0F));
+                    }
+                }
+            }
+        }
+        for (Letter& letter : entry.letters) {
+            for (std::ptrdiff_t i = 0; i < std::ssize(letter.ink.values); ++i) {
+                const float left = letter.ink.at(i) > 0 ? more.at(letter.cut_at + i) : 0;
+                letter.more += left * left;
+            }
+        }
+    }
+
+    bool is_proven(const Letter& letter) {
+        const Ink& look = looks_[letter.name];
+        constexpr float least = 0.7F;  // otherwise there is something else, or nothing
+        const Ink& full_stop = is_known(U'.') ? looks_[U'.'] : drawn_->letter(U'.');
+        return misread_.find(letter.name) == misread_.npos &&
+               common_share(letter.ink, letter.at, look) >= least &&
+               letter.more <= whole(full_stop) / 2 &&
+               std::ranges::none_of(changes_[letter.name], [&](const Change& change) {
+                   return is_other(change, letter.ink, letter.at, look);
+               });
+    }
+
     const std::vector<SeenWord>& words_;
     std::vector<Entry> entries_;
     double size_ = 0;  // of its lines, in pixels
     InkRows rows_;
-    std::unique_ptr<DrawnLetters> drawn_;
-    std::map<char32_t, Samples> samples_;
-    std::set<char32_t> mixed_;
-    std::map<char32_t, Ink> letters_, drawn_letters_;  // that may have been meant
+    std::deque<DrawnLetters> faces_;
+    DrawnLetters* drawn_ = nullptr;  // in the one that is most like the page's
+    std::map<char32_t, std::vector<Letter*>> found_;
+    std::map<char32_t, Ink> looks_;  // of each name
+    std::map<char32_t, std::vector<Change>> changes_;
+    std::u32string known_, misread_;  // names: from the page, and throughout it
 };
 
 }  // namespace
 
 std::vector<bool> find_proven(const Image& picture, const std::vector<SeenWord>& words) {
-    std::vector<std::size_t> order;
+    std::vector<bool> proven(words.size(), false);
+    std::vector<std::size_t> rest;
     for (std::size_t i = 0; i < words.size(); ++i) {
         const Line& line = words[i].word.line;
-        if (line.size > 0 && line.running == Running::Right) order.push_back(i);
+        if (line.size > 0 && line.running == Running::Right) rest.push_back(i);
     }
-    const auto size_of = [&](std::size_t i) { return words[i].word.line.size; };
-    std::ranges::sort(order, {},
-                      [&](std::size_t i) { return std::pair(words[i].is_bold, size_of(i)); });
-    std::vector<bool> proven(words.size(), false);
-    for (auto begin = order.begin(); begin != order.end();) {
-        constexpr float most_different = 1.2F;
-        const auto end = std::find_if(begin, order.end(), [&](std::size_t i) {
-            return words[i].is_bold != words[*begin].is_bold ||
-                   size_of(i) > most_different * size_of(*begin);
-        });
-        Type(picture, words, {begin, end}).prove(proven);
-        begin = end;
+    while (!rest.empty()) {
+        // How large a line is depends on its letters.
+        constexpr float most_different = 1.25F;
+        const SeenWord& usual = words[middle_of(rest, [&](std::size_t i) {
+            return std::pair(words[i].is_bold, words[i].word.line.size);
+        })];
+        const auto is_other = [&](std::size_t i) {
+            const float size = words[i].word.line.size, usual_size = usual.word.line.size;
+            return words[i].is_bold != usual.is_bold || size > most_different * usual_size ||
+                   usual_size > most_different * size;
+        };
+        const auto members = std::stable_partition(rest.begin(), rest.end(), is_other);
+        Type(picture, words, {members, rest.end()}).prove(proven);
+        rest.erase(members, rest.end());
     }
     return proven;
 }

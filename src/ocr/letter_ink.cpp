@@ -41,35 +41,41 @@ void mix_neighbours(std::vector<float>& ink, std::size_t step) {
 
 }  // namespace
 
-Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours, InkRows rows,
-                int shift) {
+Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours, InkRows rows) {
     const auto left = static_cast<std::int64_t>(std::floor(word.box.x0)) - ink_margin;
     const auto right = static_cast<std::int64_t>(std::ceil(word.box.x1)) + ink_margin;
+    const auto top = static_cast<std::int64_t>(word.box.y0 - word_margin);
+    const auto bottom = static_cast<std::int64_t>(word.box.y1 + word_margin);
     Ink ink{rows.height(), {}};
     for (std::int64_t x = left; x < right; ++x) {
         const float along = static_cast<float>(x) - word.box.x0;
-        const std::int64_t baseline = std::lround(word.baseline + word.line.slope * along) + shift;
+        const std::int64_t baseline = std::lround(word.baseline + word.line.slope * along);
         for (std::int64_t y = baseline - rows.above; y < baseline + rows.below; ++y)
-            ink.values.push_back(ink_at(picture, x, y, colours));
+            ink.values.push_back(y < top || y >= bottom ? 0 : ink_at(picture, x, y, colours));
     }
     return ink;
 }
 
-float likeness(const Ink& ink, std::size_t x, const Ink& letter) {
-    // The squares of what is left without the letter and with it, taken from each other. Several
-    // sums at once, which processors add up side by side.
+float overlap(const Ink& ink, std::ptrdiff_t at, const Ink& letter) {
+    // Several sums at once, which processors add up side by side.
     std::array<float, 8> sums{};
-    const float* below = ink.values.data() + x * ink.height;
+    const std::ptrdiff_t end = std::min(std::ssize(letter.values), std::ssize(ink.values) - at);
+    std::ptrdiff_t i = std::max<std::ptrdiff_t>(-at, 0);
+    const float* below = ink.values.data();
     const float* drawn = letter.values.data();
-    const std::size_t size = std::min(letter.values.size(), ink.values.size() - x * ink.height);
-    std::size_t i = 0;
-    for (; i + sums.size() <= size; i += sums.size()) {
+    for (; i + std::ssize(sums) <= end; i += std::ssize(sums)) {
         for (std::size_t k = 0; k < sums.size(); ++k)
-            sums[k] += drawn[i + k] * (2 * below[i + k] - drawn[i + k]);
+            sums[k] += drawn[i + static_cast<std::ptrdiff_t>(k)] *
+                       below[at + i + static_cast<std::ptrdiff_t>(k)];
     }
-    for (; i < size; ++i)
-        sums[0] += drawn[i] * (2 * below[i] - drawn[i]);
+    for (; i < end; ++i)
+        sums[0] += drawn[i] * below[at + i];
     return std::accumulate(sums.begin(), sums.end(), 0.0F);
+}
+
+float likeness(const Ink& ink, std::ptrdiff_t at, const Ink& letter) {
+    // The squares of what is left without the letter and with it, taken from each other.
+    return 2 * overlap(ink, at, letter) - overlap(letter, 0, letter);
 }
 
 const std::vector<Bytes>& usual_typefaces() {
@@ -90,8 +96,8 @@ const std::vector<Bytes>& usual_typefaces() {
     return programs;
 }
 
-DrawnLetters::DrawnLetters(ByteView typeface, double size, int blur, InkRows rows)
-    : face_(typeface), size_(size), blur_(blur), rows_(rows) {
+DrawnLetters::DrawnLetters(ByteView typeface, double size, InkRows rows)
+    : face_(typeface), size_(size), rows_(rows) {
     FT_Set_Char_Size(face_.get(), 0, std::lround(64 * size), 72, 72);
 }
 
@@ -121,11 +127,10 @@ const Ink& DrawnLetters::letter(char32_t letter) {
         return ink;
     const FT_GlyphSlot slot = face_.get()->glyph;
     const FT_Bitmap& bitmap = slot->bitmap;
-    const int height = rows_.above + rows_.below;
     const int width = static_cast<int>(bitmap.width);
-    const int margin = std::max(blur_, 1);
+    constexpr int margin = 1;
     for (int x = -margin; x < width + margin; ++x) {
-        for (int row = 0; row < height; ++row) {
+        for (int row = 0; row < rows_.height(); ++row) {
             const int y = row - rows_.above + slot->bitmap_top;
             const bool is_inside =
                 x >= 0 && x < width && y >= 0 && y < static_cast<int>(bitmap.rows);
@@ -133,10 +138,8 @@ const Ink& DrawnLetters::letter(char32_t letter) {
                 is_inside ? static_cast<float>(bitmap.buffer[y * bitmap.pitch + x]) / 255 : 0);
         }
     }
-    for (int i = 0; i < blur_; ++i) {
-        mix_neighbours(ink.values, 1);
-        mix_neighbours(ink.values, ink.height);
-    }
+    mix_neighbours(ink.values, 1);
+    mix_neighbours(ink.values, static_cast<std::size_t>(ink.height));
     return ink;
 }
 

@@ -21,7 +21,7 @@ struct Page {
     std::vector<SeenWord> words{};
 
     void add(std::string_view written, const std::string& read) {
-        static DrawnLetters letters(fonts::dejavu_serif(), size, 0, rows);
+        static DrawnLetters letters(fonts::dejavu_serif(), size, rows);
         const std::uint32_t top = picture.height;
         picture.height += line_height;
         picture.pixels.resize(std::size_t{3} * picture.width * picture.height, 255);
@@ -31,7 +31,8 @@ struct Page {
             const Ink& ink = letters.letter(characters[at]);
             const auto x = static_cast<std::size_t>(9 + std::lround(places[at]));
             for (std::size_t i = 0; i < ink.values.size(); ++i) {
-                const std::size_t column = x + i / ink.height, row = top + 10 + i % ink.height;
+                const auto height = static_cast<std::size_t>(ink.height);
+                const std::size_t column = x + i / height, row = top + 10 + i % height;
                 const auto grey = static_cast<std::uint8_t>(255 - 200 * ink.values[i]);
                 std::fill_n(picture.pixels.begin() +
                                 static_cast<std::ptrdiff_t>(3 * (row * picture.width + column)),
