@@ -114,6 +114,14 @@ TEST_F(FormCommands, AListingTellsWhatFieldsAreAndHold) {
 }
 
 // Its fields were drawn in another order.
+TEST_F(FormCommands, WhatIsSeenInAListIsWhatIsChosen) {
+    // As programs leave it that store the label, and forget where the former option stood.
+    open({widget("/FT/Ch/Ff 131072/T(a)/Opt[[(a)(A)][(b)(B)]]/V(B)/I[0]")});
+    EXPECT_EQ(column("selected"), "[1]");
+    commit(0, selection_patch({0}));
+    EXPECT_EQ(column("selected") + column("value"), R"([0]"a")");
+}
+
 TEST_F(FormCommands, ATaggedFormIsListedAsItIsRead) {
     const auto field = [](const std::string& name, const std::string& more) {
         return "<</Subtype/Widget/FT/Tx/T(" + name + ")/Rect[0 0 9 9]" + more + ">>";

@@ -150,17 +150,22 @@ std::vector<std::uint32_t> read_selected_options(
     }
     if (!options) return indexes;
     const std::vector<std::string> texts = value_texts(inherited_field_attribute(widget, "/V"));
-    const auto is_chosen = [&](std::uint32_t i) {
-        return i < options->size() &&
-               std::ranges::find(texts, (*options)[i].export_value) != texts.end();
-    };
-    // The indexes tell equal options apart. Some programs change the value and forget them.
-    if (indexes.size() == texts.size() && std::ranges::all_of(indexes, is_chosen)) return indexes;
-    std::vector<std::uint32_t> selected;
-    for (std::uint32_t i = 0; i < options->size(); ++i) {
-        if (is_chosen(i)) selected.push_back(i);
+    // Some programs store what people read.
+    for (const auto text : {&FormFieldOption::export_value, &FormFieldOption::label}) {
+        const auto is_chosen = [&](std::uint32_t i) {
+            return i < options->size() &&
+                   std::ranges::find(texts, (*options)[i].*text) != texts.end();
+        };
+        // The indexes tell equal options apart. Some programs change the value and forget them.
+        if (indexes.size() == texts.size() && std::ranges::all_of(indexes, is_chosen))
+            return indexes;
+        std::vector<std::uint32_t> selected;
+        for (std::uint32_t i = 0; i < options->size(); ++i) {
+            if (is_chosen(i)) selected.push_back(i);
+        }
+        if (!selected.empty()) return selected;
     }
-    return selected.empty() ? indexes : selected;
+    return indexes;
 }
 
 std::size_t kids_len(QPDFObjectHandle field) {
