@@ -614,6 +614,7 @@ TEST_F(CoveredPages, WhatOtherProgramsMayShowOtherwiseIsUnclear) {
              Case{"a colour that the table lacks", true,
                   coloured("/I cs 5 sc", "/I[/Indexed/DeviceGray 1<00FF>]")},
              Case{"another grey for all", true, coloured("0.5 g", "/DefaultGray" + grey)},
+             Case{"words with a tag", false, coloured("/Span<</MCID 0>>BDC EMC")},
              Case{"a space without a name", true, coloured("cs")},
              Case{"a text without letters", true, coloured("Tj")},
              Case{"properties of nothing", true, coloured("BDC EMC")},
