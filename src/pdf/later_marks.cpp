@@ -30,7 +30,7 @@ namespace {
 using pdfobj::Operation;
 using Words = std::set<std::string>;
 
-// The operands of each: n is a number, / a name, s a string, a an array.
+// The operands of each: n is a number, / a name, s a string, a an array, p properties.
 const std::map<std::string_view, std::string_view> known_operators{
     {"q", ""},   {"Q", ""},        {"cm", "nnnnnn"}, {"w", "n"},    {"J", "n"},    {"j", "n"},
     {"M", "n"},  {"m", "nn"},      {"l", "nn"},      {"v", "nnnn"}, {"y", "nnnn"}, {"c", "nnnnnn"},
@@ -50,6 +50,7 @@ bool fits(std::string_view operand, char kind) {
     const bool is_string =
         operand.starts_with('(') || (operand.starts_with('<') && !operand.starts_with("<<"));
     if (kind == 's') return is_string;
+    if (kind == 'p') return operand.starts_with('/') || operand.starts_with("<<");
     if (kind != 'n') return operand.starts_with(kind == 'a' ? '[' : '/');
     const auto number = parse_number<double>(operand);
     return number && std::abs(*number) <= largest;

@@ -1,5 +1,7 @@
 #include "letter_shapes.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -163,9 +165,18 @@ std::vector<SeenWord> seen_words(std::span<const PrintedLetter> letters, const I
     constexpr std::u32string_view others =
         U"023456789ABCDEFGHKLMNOPQRSTUVWXYZabcdefghkmnopqrstuvwxyz";
     static KnownLetters known;
-    const auto looks_like = [&](const LetterShape& shape, char32_t letter) {
-        const float own = known.difference_from(shape, letter);
-        const float most = U'0' <= letter && letter <= U'9' ? doubtful_digit : doubtful;
+    // Digits that are small or squeezed have to look most like themselves, and so has the sign that
+    // parts two.
+    constexpr int least_side = 10;  // in pixels
+    constexpr float slimmest_point = 0.3F;
+    const auto looks_like = [&](const LetterShape& shape, const PrintedLetter& letter,
+                                bool is_before_digit) {
+        const float own = known.difference_from(shape, letter.code);
+        const bool is_digit = u_isdigit(static_cast<UChar32>(letter.code)) != 0;
+        const bool is_small = std::min(letter.box.width(), letter.box.height()) < least_side;
+        const float most = !is_digit ? doubtful : is_small ? 0 : doubtful_digit;
+        if (is_before_digit && (letter.code == U'.' || letter.code == U','))
+            return (shape.slimness > slimmest_point) == (letter.code == U',');
         return std::ranges::all_of(others, [&](char32_t other) {
             return own <= known.difference_from(shape, other) + most;
         });
@@ -178,10 +189,12 @@ std::vector<SeenWord> seen_words(std::span<const PrintedLetter> letters, const I
         bool is_seen = false, is_read = true;
         for (; word != end; ++word) {
             const auto shape = seen_shape(picture, *word);
+            const bool is_before_digit =
+                std::next(word) != end && u_isdigit(static_cast<UChar32>(std::next(word)->code));
             is_seen |= shape.has_value();
             // A 6 that stands on its head is a 9.
-            is_read =
-                is_read && shape && word->quarter_turns != 2 && looks_like(*shape, word->code);
+            is_read = is_read && shape && word->quarter_turns != 2 &&
+                      looks_like(*shape, *word, is_before_digit);
             append_utf8(read.text, word->code);
         }
         if (!is_read) read.text = unread;

@@ -614,6 +614,7 @@ TEST_F(CoveredPages, WhatOtherProgramsMayShowOtherwiseIsUnclear) {
              Case{"a colour that the table lacks", true,
                   coloured("/I cs 5 sc", "/I[/Indexed/DeviceGray 1<00FF>]")},
              Case{"another grey for all", true, coloured("0.5 g", "/DefaultGray" + grey)},
+             Case{"words with a tag", false, coloured("/Span<</MCID 0>>BDC EMC")},
              Case{"a space without a name", true, coloured("cs")},
              Case{"a text without letters", true, coloured("Tj")},
              Case{"properties of nothing", true, coloured("BDC EMC")},
@@ -657,6 +658,27 @@ TEST_F(CoveredPages, OnlyWhatIsSeenIsRead) {
     const auto first = judge(file.sign().show(amount).sign("second"));
     ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
     EXPECT_EQ(told(first.later_additions[0]), "…");
+}
+
+// However small or squeezed it is.
+TEST_F(CoveredPages, AnEightIsNotReadAsAThree) {
+    const std::string three = stream_object(
+        "begincmap 1 begincodespacerange <00><FF> endcodespacerange "
+        "1 beginbfchar <38><0033> endbfchar endcmap");
+    for (const char* squeezed : {"100 Tz 24", "33 Tz 16", "100 Tz 5"}) {
+        SCOPED_TRACE(squeezed);
+        morvel::SignedFile file(folder.path());
+        file.update({{{5, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 60 0 R>>"},
+                      {60, three}}});
+        const std::string text = squeezed;
+        const std::size_t size = text.rfind(' ');
+        const Look amount =
+            drawing("300 400 400 435", "BT " + text.substr(0, size) + " /F1" + text.substr(size) +
+                                           " Tf 20 5 Td (800) Tj ET");
+        const auto first = judge(file.sign().show(amount).sign("second"));
+        ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
+        EXPECT_EQ(first.later_additions[0].words, "");
+    }
 }
 
 // Ink that is no text can be an amount in a scan.
