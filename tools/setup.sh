@@ -14,7 +14,7 @@ packages=(
     libqpdf-dev libssl-dev libcurl4-openssl-dev nlohmann-json3-dev libicu-dev libpcre2-dev
     libfreetype-dev libharfbuzz-dev libfontconfig-dev libpng-dev libjpeg62-turbo-dev libtiff-dev
     libwebp-dev libxml2-dev libxmlsec1-dev libgtk-3-dev libwebkit2gtk-4.1-dev libarchive-dev libbrotli-dev
-    libdeflate-dev libp11-kit-dev libnss3-dev wabt libseccomp-dev libsane-dev
+    libdeflate-dev libp11-kit-dev libnss3-dev wabt libseccomp-dev libsane-dev libjemalloc-dev
 )
 running_packages=(
     # text recognition, with the languages that come with the program

@@ -1,6 +1,5 @@
 #include "engine.h"
 
-#include <malloc.h>
 #include <pthread.h>
 
 #include <algorithm>
@@ -29,20 +28,6 @@ void flush_marks_before_change(EngineDocument& document, const std::string& docu
         std::cerr << "[orvanpdf] could not flush redaction marks before mutating " + document_id +
                          ": " + error.debug_text() + "\n";
     }
-}
-
-// Whole documents are parsed and written for one change. Handing all that memory back to the system
-// and fetching it again for the next step takes as long as the work itself. But each arena keeps
-// what was freed in it, and every thread that waits for a page would get one.
-void keep_freed_memory() {
-    ::mallopt(M_MMAP_THRESHOLD, 4 << 20);
-    // Objects are freed by the hundred thousand: joined one by one they don't pile up to be joined
-    // again and again.
-    ::mallopt(M_MXFAST, 0);
-    ::mallopt(M_TRIM_THRESHOLD, 32 << 20);
-    // Beyond that an arena grows by single pages, and the system is asked for each.
-    ::mallopt(M_TOP_PAD, 16 << 20);
-    ::mallopt(M_ARENA_MAX, static_cast<int>(worker_count()));
 }
 
 // However large the file is, nobody waits longer for a page.
@@ -111,7 +96,6 @@ void Engine::post(Task task) {
 }
 
 void Engine::serve() {
-    keep_freed_memory();
     ::pthread_setname_np(::pthread_self(), "pdfium-engine");
     available_ = bind_pdfium();
     MainProcess::begin();
