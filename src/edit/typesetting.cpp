@@ -170,6 +170,7 @@ void Typesetter::keep_columns(NewLine& line) const {
         if (i > 0 && begins_in_place(line, i)) piece.gap = std::max(old.start - x, 0.5 * old.size);
         x += (i == 0 ? 0 : piece.gap) + piece.width;
     }
+    place_pieces(line);
 }
 
 void Typesetter::place_pieces(NewLine& line, bool keeps_places) const {
@@ -190,6 +191,10 @@ void Typesetter::move_line(NewLine& line, double by) const {
 
 void Typesetter::measure(NewLine& line) {
     compose(line);
+    settle(line);
+}
+
+void Typesetter::settle(NewLine& line) const {
     if (block_.place.is_justified && block_.is_running()) even_out(line);
     align(line);
 }
@@ -363,13 +368,13 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
             own && std::abs(lines[index].right() - block_.lines[*own].right) < rounded;
         if (has_old_length && ends_now(lines, index)) {
             NewLine last = lines[index];
-            measure(last);
+            settle(last);
             if (has_room(last)) lines[index] = std::move(last);
         }
         if (has_old_length || set_leader(lines[index])) return;
     }
     keep_columns(lines[index]);
-    measure(lines[index]);
+    settle(lines[index]);
     take_up_words(lines, index);
     // The next column or page may have kept the words that would fill the last line.
     const NewLine& present = lines[index];

@@ -47,8 +47,9 @@ class Typesetter {
     void place_pieces(NewLine& line, bool keeps_places = true) const;
     void move_line(NewLine& line, double by) const;
 
-    // Composes the line, and then finds how it would stand, with blanks of their own width.
-    void measure(NewLine& line);
+    // Finds how the line would stand, with blanks of their own width.
+    void settle(NewLine& line) const;
+    void measure(NewLine& line);  // composes it before
     void align(NewLine& line) const;
     double decimals_added(const NewLine& line) const;
     void move_into(Edges room, NewLine& line) const;

@@ -31,10 +31,8 @@ struct Entry {
 
 class OutlineReader {
   public:
-    explicit OutlineReader(const Document& document) : destinations_(document) {
-        for (const QPDFObjectHandle& page : read_pages(document))
-            pages_.emplace(id_of(page), page_count_++);
-    }
+    explicit OutlineReader(const Document& document)
+        : document_(document), destinations_(document) {}
 
     std::vector<Entry> read(QPDFObjectHandle root) {
         std::vector<Entry> entries{{}};
@@ -72,6 +70,10 @@ class OutlineReader {
     }
 
     std::optional<std::uint16_t> page_of(QPDFObjectHandle item) {
+        if (page_count_ == 0) {
+            for (const QPDFObjectHandle& page : read_pages(document_))
+                pages_.emplace(id_of(page), page_count_++);
+        }
         QPDFObjectHandle page = destinations_.page_of(item);
         std::size_t index = most_pages;
         if (page.isInteger()) {  // some files give the number in place of the page
@@ -83,8 +85,9 @@ class OutlineReader {
         return static_cast<std::uint16_t>(index);
     }
 
+    const Document& document_;
     Destinations destinations_;
-    std::map<ObjectId, std::size_t> pages_;
+    std::map<ObjectId, std::size_t> pages_;  // read when the first bookmark is met
     std::size_t page_count_ = 0;
 };
 

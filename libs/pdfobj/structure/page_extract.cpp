@@ -26,10 +26,10 @@ void keep_shown_letters(const Document& document, Usage shown) {
 
 Bytes extract_part(const PageSource& source, const std::vector<std::uint16_t>& indices,
                    const ExtractOptions& options) {
-    std::unique_lock turn(source.turn());
     const auto target = Document::create_empty();
     const std::vector<std::size_t> pages(indices.begin(), indices.end());
     Usage shown;
+    std::unique_lock turn(source.turn());
     set_pages(target, source.import_pages(target, pages, {}, options.leaving_with, &shown));
     if (!source.labels().empty()) {
         std::vector<std::optional<PageLabel>> labels;
