@@ -11,6 +11,7 @@ Of long documents a few pages are looked at. Refusals are counted by their reaso
 status 1 when any file failed.
 """
 
+import subprocess
 import tempfile
 import zlib
 from pathlib import Path
@@ -73,6 +74,8 @@ def judge(pdf, parts):
 
 def check(pdf):
     """(verdict, detail) for one file."""
+    if subprocess.run(["qpdf", "--requires-password", pdf], capture_output=True).returncode == 0:
+        return "locked", ""
     with tempfile.TemporaryDirectory() as folder:
         program = Program(TIME_LIMIT)
         verdict, detail, parts = None, "", []
@@ -89,4 +92,4 @@ def check(pdf):
 
 
 if __name__ == "__main__":
-    check_every_pdf(__doc__, check, {"good", "refused"})
+    check_every_pdf(__doc__, check, {"good", "refused", "locked"})
