@@ -108,10 +108,10 @@ void AppearanceWriter::draw_one(QPDFObjectHandle widget) {
     if (kind == FormFieldKind::Signature || kind == FormFieldKind::Unknown) return;
     if (!has_states && kind != FormFieldKind::PushButton)
         return note(widget, draw_text(widget, kind).shortcoming);
-    if (const std::function<void()> mend = mend_for(widget)) {
+    // One may bring up the next.
+    std::function<void()> mend = mend_for(widget);
+    for (int more = 5; mend && more > 0; --more, mend = mend_for(widget))
         mend();
-        return draw_one(widget);  // which may need another one
-    }
     if (has_appearance(widget)) return;
     if (has_states) return draw_new_states(document_, widget, kind);
     note(widget, draw_text(widget, kind).shortcoming);
