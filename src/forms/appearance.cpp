@@ -1,6 +1,7 @@
 #include "appearance.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/text_order.h"
 #include "base/unicode.h"
@@ -36,14 +37,10 @@ std::string cell_dividers(const WidgetFrame& frame, const Rect& area, std::size_
 // Each of them once.
 std::string letters_without_font(const FieldFont& font, const std::u32string& text) {
     std::string missing;
-    if (font.covers(text)) return missing;
-    std::u32string seen;
-    for (const char32_t letter : text) {
-        if (is_mark(letter) || font.covers({&letter, 1}) || seen.find(letter) != seen.npos)
-            continue;
-        if (!seen.empty()) missing += ' ';
-        append_utf8(missing, letter);
-        seen += letter;
+    std::set<char32_t> seen;
+    for (const char32_t letter : font.covers(text) ? U"" : text) {
+        if (is_mark(letter) || font.covers({&letter, 1}) || !seen.insert(letter).second) continue;
+        missing += (missing.empty() ? "" : " ") + utf8_of({&letter, 1});
     }
     return missing;
 }
@@ -108,10 +105,10 @@ void AppearanceWriter::draw_one(QPDFObjectHandle widget) {
     if (kind == FormFieldKind::Signature || kind == FormFieldKind::Unknown) return;
     if (!has_states && kind != FormFieldKind::PushButton)
         return note(widget, draw_text(widget, kind).shortcoming);
-    if (const std::function<void()> mend = mend_for(widget)) {
+    // One may bring up the next.
+    std::function<void()> mend = mend_for(widget);
+    for (int more = 5; mend && more > 0; --more, mend = mend_for(widget))
         mend();
-        return draw_one(widget);  // which may need another one
-    }
     if (has_appearance(widget)) return;
     if (has_states) return draw_new_states(document_, widget, kind);
     note(widget, draw_text(widget, kind).shortcoming);

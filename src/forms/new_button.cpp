@@ -9,6 +9,7 @@
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
+#include "shown_value.h"
 #include "widget_frame.h"
 #include "widget_look.h"
 
@@ -43,6 +44,23 @@ void name_state(QPDFObjectHandle widget) {
     rename_on_state(widget, is_chosen ? field : widget, free_on_state(field));
 }
 
+void show_state(QPDFObjectHandle widget, const std::string& state) {
+    widget.replaceKey("/AS", QPDFObjectHandle::newName(state));
+}
+
+// Whether the value of the widget's field is the state of another one, or none.
+bool means_another(QPDFObjectHandle widget) {
+    const std::string value = value_text(widget);
+    QPDFObjectHandle field = pdfobj::field_of_widget(widget);
+    constexpr std::size_t most_buttons = 1000;
+    return value == "Off" ||
+           (pdfobj::kids_len(field) < most_buttons &&
+            std::ranges::any_of(pdfobj::values_under(field, "/Kids"),
+                                [&](const QPDFObjectHandle& button) {
+                                    return pdfobj::widget_on_state(button) == value;
+                                }));
+}
+
 }  // namespace
 
 bool has_state(const pdfobj::Glance& widget, const std::string& state) {
@@ -57,9 +75,15 @@ std::function<void()> mend_for(QPDFObjectHandle widget) {
     if (look.isNull()) return nullptr;
     // Some programs give the chosen state no name.
     if (state == "/") return [=] { name_state(widget); };
-    // Others only say in the value that it is chosen, and leave the button as it looked before.
-    if (has_state(widget, state.substr(1)) && !widget.getKey("/AS").isNameAndEquals(state))
-        return [=]() mutable { widget.replaceKey("/AS", QPDFObjectHandle::newName(state)); };
+    // Others change the value or the look alone. The value counts, unless it means no button.
+    const bool is_seen = widget.getKey("/AS").isNameAndEquals(state);
+    const bool is_chosen = has_state(widget, state.substr(1));
+    if (is_chosen && !is_seen) return [=] { show_state(widget, state); };
+    if (is_seen && !is_chosen && means_another(widget)) return [=] { show_state(widget, "/Off"); };
+    if (is_seen && value_text(widget).empty())
+        return [=] {
+            pdfobj::field_of_widget(widget).replaceKey("/V", QPDFObjectHandle::newName(state));
+        };
     // Or they state Latin letters for the font of the signs, which has none.
     QPDFObjectHandle resources = look.isStream() ? look.getDict().getKey("/Resources") : look;
     QPDFObjectHandle signs = pdfobj::entry_of(pdfobj::entry_of(resources, "/Font"), "/ZaDb");

@@ -16,8 +16,8 @@ void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget, 
 // Whether the field's value is this state of a button.
 bool has_state(const pdfobj::Glance& widget, const std::string& state);
 
-// What makes a chosen button look so to all, though it is drawn well; null where nothing has to be
-// done.
+// What makes a button look as chosen as it is, to all viewers, without another drawing; null where
+// nothing has to be done.
 std::function<void()> mend_for(QPDFObjectHandle widget);
 
 }  // namespace orvan::forms

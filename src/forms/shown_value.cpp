@@ -5,7 +5,6 @@
 #include "base/unicode.h"
 #include "field_flags.h"
 #include "field_text.h"
-#include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
 #include "value_format.h"
 
@@ -19,12 +18,6 @@ std::string label_of(QPDFObjectHandle widget, const std::string& value) {
         if (option.export_value == value) return option.label;
     }
     return value;
-}
-
-// Other formats than those of postal codes and the like write numbers in a way of their own.
-std::ptrdiff_t drawn_digits(const FieldBehaviour& format, const std::string& text) {
-    if (!std::holds_alternative<SpecialFormat>(format)) return 0;
-    return std::ranges::count_if(text, pdfobj::is_digit);
 }
 
 // What has more letters than the comb has cells goes without the marks that its format adds.
@@ -42,8 +35,9 @@ ShownValue formatted_value(QPDFObjectHandle widget, FormFieldKind kind, const st
                            const std::optional<FieldBehaviour>& format) {
     const auto formatted = format ? format_field_value(*format, value) : std::nullopt;
     // A long postal code stays whole in a field that asks for a short one.
+    const auto* special = format ? std::get_if<SpecialFormat>(&*format) : nullptr;
     const bool is_whole =
-        formatted && drawn_digits(*format, *formatted) >= drawn_digits(*format, value);
+        formatted && (!special || special->kind != 0 || formatted->size() >= value.size());
     if (is_whole) return {.text = *formatted, .is_red = is_shown_in_red(*format, value)};
     return {.text = kind == FormFieldKind::ComboBox ? label_of(widget, value) : value};
 }

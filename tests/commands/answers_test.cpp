@@ -220,6 +220,34 @@ TEST_F(Answers, TellWhatIsChosen) {
     EXPECT_EQ(found("Pea"), "4 ");
 }
 
+// Programs that choose another button by the value leave the former one as it looked, and others
+// change nothing but the look.
+TEST_F(Answers, ShowOneButtonAndCountIt) {
+    const auto button = [](const std::string& state, const std::string& shown, int left) {
+        return "<</Subtype/Widget/F 4/Parent 6 0 R/Rect[" + std::to_string(left) + " 300 " +
+               std::to_string(left + 10) + " 310]/AS/" + shown + "/AP<</N<</" + state +
+               " 7 0 R>>>>>>";
+    };
+    for (const auto& [value, checked] :
+         {std::pair{"/V/two", "[false,true]"}, {"/V/Off", "[false,false]"}, {"", "[true,false]"}}) {
+        open(build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[6 0 R]>>>>",
+                        "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+                        "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R]>>", button("one", "one", 20),
+                        button("two", "Off", 60),
+                        std::string("<</FT/Btn/Ff 32768/T(r)/Kids[4 0 R 5 0 R]") + value + ">>",
+                        stream_object("0 0 10 10 re f", "/Subtype/Form/BBox[0 0 10 10]")}));
+        const json form = answer("list_form_fields");
+        json listed = json::array();
+        for (const json& row : form["fields"])
+            listed.push_back(row["checked"]);
+        EXPECT_EQ(listed.dump(), checked) << value;
+        text("save_document", {{"outputPath", out}, {"meta", {{"title", "Form"}}}});
+        const Box box = drawn_box(out);
+        EXPECT_EQ(box.left < 50 && box.right > 0, listed[0] == true) << value;
+        EXPECT_EQ(box.right > 50, listed[1] == true) << value;
+    }
+}
+
 // Programs draw the boxes of a form behind its words.
 TEST_F(Answers, AreReadFromLeftToRight) {
     struct Case {
