@@ -6,7 +6,7 @@ import { ButtonControl } from './button-field';
 import { ChoiceControl } from './choice-field';
 import type { FieldBox } from './field-box';
 import type { PlacedField } from './fields';
-import { type Filling, fillingOf } from './filling';
+import { type Filling, fillAt, fillingOf } from './filling';
 import { leaveForm } from './leave-form';
 import { ListControl } from './list-field';
 import { askToReset } from './reset';
@@ -90,6 +90,13 @@ export const fieldLayer: PageLayer = {
       const placed = filling.fields.onPage(page.value).filter((one) => !isSignatureThere(document, one));
       void [filling.obstacle, filling.underWay.value];
       untracked(() => follow(placed));
+      if (!filling.fields.areKnown.value || filling.hasBegun) return;
+      filling.hasBegun = true;
+      // Who has clicked before that goes on to type in the field that is seen there.
+      queueMicrotask(() => {
+        const { pressed, scroller } = view.viewer;
+        if (pressed && scroller === window.document.activeElement) fillAt(document, pressed);
+      });
     });
     const stopRefusing = effect(() => {
       void filling.fields.onPage(page.value);
