@@ -97,6 +97,7 @@ export class ListControl extends FieldBox {
     this.#picture.show();
     this.#seen = this.placed.field.rows!.first;
     this.#show();
+    this.#picture.followZoom(() => this.#show());
     list.element.addEventListener('scroll', () => void this.#draw());
   }
 
