@@ -23,7 +23,6 @@ void write_option(JsonWriter& json, const forms::FormFieldOption& option) {
 
 void write_list_rows(JsonWriter& json, const forms::ListRows& rows) {
     json.object({{"first", rows.first},
-                 {"size", rows.size},
                  {"height", rows.height},
                  {"top", rows.top},
                  {"quarterTurns", rows.quarter_turns}});

@@ -6,7 +6,6 @@
 #include "appearance.h"
 #include "base/json_writer.h"
 #include "behaviours.h"
-#include "field_flags.h"
 #include "fill.h"
 #include "form_edit.h"
 #include "pdf/handlers/rendering.h"
@@ -53,15 +52,13 @@ void measure_letters(DrawnWords& drawn, QPDFObjectHandle look) {
     drawn.size = last.state->font_size * std::abs(matrix_of(last).d);
 }
 
-// Whatever kind of field it is, they are drawn as a text. What stands there already stays,
-// but for the options of a list: they are no words.
+// Whatever kind of field it is, they are drawn as a text. What stands there already stays.
 void draw_words(DrawnWords& drawn, const pdfobj::Document& objects, const pdfobj::PageFrame& page,
                 const AddressedWidget& addressed, const std::string& words) {
     auto [widget, field] = addressed;
     const auto value = pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(widget, "/V"));
     QPDFObjectHandle look = pdfobj::entry_of(pdfobj::entry_of(widget, "/AP"), "/N");
-    const bool is_there = value == words && kind_of_field(widget) != FormFieldKind::ListBox &&
-                          !read_field_behaviours(field).format && look.isStream();
+    const bool is_there = value == words && !read_field_behaviours(field).format && look.isStream();
     field.removeKey("/AA");
     widget.replaceKey("/V", pdfobj::text_object(words));
     AppearanceWriter writer(objects);

@@ -500,6 +500,24 @@ class Forms(WindowCase):
         self.assertEqual(values_in(self.file), {"below": "1", "name": "2", "town": "3"})
         self.assertEqual(page.count(".tool-panel, dialog"), 0)
 
+    def test_a_click_counts_that_comes_before_the_fields(self):
+        # It takes a moment to read so many.
+        fields = [field(f"f{index}", "Tx", (50, 300)) for index in range(3000)]
+        references = [f"{5 + index} 0 R" for index in range(len(fields))]
+        form = self.desktop.folder / "form.pdf"
+        form.write_bytes(pdf_of([
+            f"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[{' '.join(references)}]>>>>",
+            "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 400 400]>>",
+            f"<</Type/Page/Parent 2 0 R/Annots[{references[0]}]>>",
+            f"<</Type/Page/Parent 2 0 R/Annots[{' '.join(references[1:])}]>>", *fields]))
+        page = self.open(self.file)
+        page.wait('.viewer [data-page="1"] img')
+        self.desktop.run(str(form))
+        wait_for("its page", lambda: "form.pdf" in page.text('[role="tab"][aria-selected="true"]')
+                 and page.count('.viewer [data-page="1"] img'))
+        self.desktop.click(*self.place_on(1, 100, 90))
+        self.wait_for_field("f0")
+
     def test_tab_begins_in_the_document_on_the_screen(self):
         self.file.write_bytes(order_form())
         other = self.desktop.folder / "other.pdf"

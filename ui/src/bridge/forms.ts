@@ -25,8 +25,6 @@ export type FieldColour = readonly [red: number, green: number, blue: number];
 export interface ListRows {
   /** The option at the top. */
   first: number;
-  /** Of the letters. */
-  size: number;
   height: number;
   /** Of the first row, below the upper edge. */
   top: number;

@@ -6,10 +6,7 @@ import type { Filling } from './filling';
 import { handleProgramKeys } from './program-keys';
 
 /** Leads to something else: it holds no value that people type. */
-export class ButtonControl {
-  readonly box;
-  #button = document.createElement('button');
-
+export class ButtonControl extends FieldBox {
   constructor(
     view: PageView,
     filling: Filling,
@@ -17,19 +14,15 @@ export class ButtonControl {
     private label: (name: string) => string,
     run: (placed: PlacedField) => unknown,
   ) {
-    this.#button.type = 'button';
-    this.box = new FieldBox(view, filling, placed, this.#button);
-    this.#button.addEventListener('click', () => void attempt(this, () => run(this.box.placed)));
-    this.#button.addEventListener('keydown', (event) => handleProgramKeys(this.box, event));
+    const button = document.createElement('button');
+    button.type = 'button';
+    super(view, filling, placed, button);
+    button.addEventListener('click', () => void attempt(this, () => run(this.placed)));
+    button.addEventListener('keydown', (event) => handleProgramKeys(this, event));
   }
 
-  focus() {
-    this.#button.focus({ preventScroll: true });
-  }
-
-  follow(placed: PlacedField) {
-    this.box.follow(placed);
-    this.#button.ariaLabel = this.label(placed.field.caption || nameOf(placed.field));
-    this.box.element.title = this.#button.ariaLabel;
+  override follow(placed: PlacedField) {
+    super.follow(placed);
+    this.element.title = this.control.ariaLabel = this.label(placed.field.caption || nameOf(placed.field));
   }
 }

@@ -8,74 +8,70 @@ import { OptionList } from './option-list';
 import { handleProgramKeys } from './program-keys';
 
 /** A list that opens. Some take words of their own, too. */
-export class ChoiceControl {
-  readonly box;
-  #input = document.createElement('input');
-  #words;
+export class ChoiceControl extends FieldBox<HTMLInputElement> {
+  #words = new DrawnWords(this, () => this.control.value);
   #list?: OptionList;
   #closing?: AbortController;
   /** Not part of the document yet when the list was opened. */
   #former?: FieldPatch;
 
   constructor(view: PageView, filling: Filling, placed: PlacedField) {
-    const input = this.#input;
+    const input = document.createElement('input');
     input.role = 'combobox';
     input.ariaHasPopup = 'listbox';
     input.ariaExpanded = 'false';
     input.autocomplete = 'off';
     input.spellcheck = false;
-    this.box = new FieldBox(view, filling, placed, input);
-    this.#words = new DrawnWords(this.box, () => input.value);
-    this.box.element.classList.add('choice');
+    super(view, filling, placed, input);
+    this.element.classList.add('choice');
     input.addEventListener('click', () => (this.#closing ? this.#close() : this.#open()));
     input.addEventListener('keydown', (event) => this.#pressed(event));
     input.addEventListener('input', () => this.#typed());
     input.addEventListener('blur', () => this.#left());
   }
 
-  focus() {
-    this.#input.focus({ preventScroll: true });
-    if (!this.#input.readOnly) this.#input.select();
+  override focus() {
+    super.focus();
+    if (!this.control.readOnly) this.control.select();
   }
 
-  follow(placed: PlacedField) {
-    const { box } = this;
-    box.follow(placed);
-    this.#input.readOnly = this.box.isFixed || !placed.field.editableCombo;
-    if (box.isInUse || box.filling.isUnderWay(placed)) return;
+  override follow(placed: PlacedField) {
+    super.follow(placed);
+    this.control.readOnly = this.isFixed || !placed.field.editableCombo;
+    if (this.isInUse || this.filling.isUnderWay(placed)) return;
     // Its options may be others by now.
     this.#list = undefined;
     this.#show();
   }
 
   #labelOf(patch: FieldPatch | undefined) {
-    const { options, selected, value } = this.box.placed.field;
+    const { options, selected, value } = this.placed.field;
     if (patch?.kind === 'text') return patch.value;
     const index = patch?.kind === 'selection' ? patch.indices[0] : selected?.[0];
     return (index !== undefined && options?.[index]?.label) || (patch ? '' : (value ?? ''));
   }
 
   #setWords(patch: FieldPatch | undefined) {
-    const input = this.#input;
+    const input = this.control;
     input.value = this.#labelOf(patch);
-    const name = nameOf(this.box.placed.field);
+    const name = nameOf(this.placed.field);
     input.ariaLabel = input.readOnly && input.value ? `${name}: ${input.value}` : name;
   }
 
   #show() {
-    const typed = this.box.filling.typed(this.box.key);
+    const typed = this.filling.typed(this.key);
     this.#setWords(typed);
     if (!typed) return;
     this.#words.change();
-    void this.box.coverUntil(Promise.resolve());
+    void this.coverUntil(Promise.resolve());
   }
 
   get #options() {
     if (this.#list) return this.#list;
-    const { options, selected } = this.box.placed.field;
+    const { options, selected } = this.placed.field;
     const labels = (options ?? []).map(({ label }) => label);
     const list = new OptionList(labels, false, (isPressed) => this.#chose(isPressed));
-    const typed = this.box.filling.typed(this.box.key);
+    const typed = this.filling.typed(this.key);
     list.chosen = typed?.kind === 'selection' ? typed.indices : (selected ?? []);
     list.element.className = 'menu field-options';
     list.element.popover = 'manual';
@@ -85,13 +81,13 @@ export class ChoiceControl {
   }
 
   #open() {
-    if (this.box.isFixed || this.#closing) return;
-    this.#former = this.box.filling.typed(this.box.key);
+    if (this.isFixed || this.#closing) return;
+    this.#former = this.filling.typed(this.key);
     const { element } = this.#options;
-    const { scroller } = this.box.view.viewer;
-    this.box.view.above.append(element);
+    const { scroller } = this.view.viewer;
+    this.view.above.append(element);
     element.showPopover();
-    const field = this.box.element.getBoundingClientRect();
+    const field = this.element.getBoundingClientRect();
     element.style.minWidth = `${field.width}px`;
     const isBelow = innerHeight - field.bottom > Math.min(element.offsetHeight, field.top);
     const room = (isBelow ? innerHeight - field.bottom : field.top) - 12;
@@ -100,8 +96,8 @@ export class ChoiceControl {
     element.style.top = `${top}px`;
     element.style.left = `${Math.max(Math.min(field.left, innerWidth - element.offsetWidth - 8), 8)}px`;
     this.#options.scrollToActive();
-    this.#input.ariaExpanded = 'true';
-    this.#input.setAttribute('aria-controls', element.id);
+    this.control.ariaExpanded = 'true';
+    this.control.setAttribute('aria-controls', element.id);
     this.#closing = new AbortController();
     scroller.addEventListener('scroll', () => this.#close(), { signal: this.#closing.signal });
   }
@@ -110,19 +106,19 @@ export class ChoiceControl {
     this.#closing?.abort();
     this.#closing = undefined;
     this.#list?.element.remove();
-    this.#input.ariaExpanded = 'false';
+    this.control.ariaExpanded = 'false';
   }
 
   #chose(isPressed: boolean) {
-    const { filling, key, placed } = this.box;
+    const { filling, key, placed } = this;
     const list = this.#options;
     const isStored = list.chosen[0] === placed.field.selected?.[0];
     if (isStored && !filling.isUnderWay(placed)) filling.giveUp(key);
     else filling.type(key, { kind: 'selection', indices: list.chosen });
     this.#setWords(filling.typed(key));
     // Of an open list, screen readers tell the option by themselves.
-    if (!this.#closing) void window.orvan.shell.say(this.#input.value);
-    this.#input.setAttribute('aria-activedescendant', list.activeId);
+    if (!this.#closing) void window.orvan.shell.say(this.control.value);
+    this.control.setAttribute('aria-activedescendant', list.activeId);
     this.#words.change();
     if (!isPressed) return;
     this.#close();
@@ -130,14 +126,14 @@ export class ChoiceControl {
   }
 
   #typed() {
-    const { filling, key } = this.box;
-    filling.type(key, { kind: 'text', value: this.#input.value });
+    const { filling, key } = this;
+    filling.type(key, { kind: 'text', value: this.control.value });
     this.#words.change();
   }
 
   #pressed(event: KeyboardEvent) {
-    const { filling, key, placed } = this.box;
-    if (handleProgramKeys(this.box, event) || this.box.isFixed) return;
+    const { filling, key, placed } = this;
+    if (handleProgramKeys(this, event) || this.isFixed) return;
     // Also where the focus takes a moment to go.
     if (event.code === 'Tab') return this.#close();
     // In one that takes words, letters are letters.
@@ -164,9 +160,8 @@ export class ChoiceControl {
   }
 
   #left() {
-    const { box } = this;
     this.#close();
-    if (!box.filling.typed(box.key)) return this.follow(box.placed);
-    void box.coverUntil(box.filling.leave(box.key));
+    if (!this.filling.typed(this.key)) return this.follow(this.placed);
+    void this.coverUntil(this.filling.leave(this.key));
   }
 }

@@ -65,7 +65,7 @@ export class DrawnWords {
   async #begin() {
     // What stood there last may be out of date. The page shows the words until the picture comes.
     this.#picture.show();
-    void this.#draw();
+    this.#picture.followZoom(() => void this.#draw());
     this.#ground = (await this.#picture.ask(patchOf('')))?.picture ?? '';
     if (this.box.element.classList.contains('is-ahead')) this.#showOwn();
   }

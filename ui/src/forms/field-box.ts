@@ -17,11 +17,10 @@ const narrowestWords = 150;
 const alignments = ['left', 'center', 'right'] as const;
 
 /** The place of a field on its page, with the control in it the way its text is turned. */
-export class FieldBox {
+export class FieldBox<Control extends HTMLElement = HTMLElement> {
   /** The one whose message is read: several would cover each other, and other fields. */
   static #speaking?: FieldBox;
   readonly element = document.createElement('div');
-  placed: PlacedField;
   /** Stands in for that of the page where the field is in use, or covers it. */
   picture?: HTMLElement;
   #stopCovering?: () => void;
@@ -32,10 +31,9 @@ export class FieldBox {
   constructor(
     readonly view: PageView,
     readonly filling: Filling,
-    placed: PlacedField,
-    readonly control: HTMLElement,
+    public placed: PlacedField,
+    readonly control: Control,
   ) {
-    this.placed = placed;
     this.element.className = 'form-field';
     this.element.append(control);
     control.addEventListener('focus', () => {
@@ -63,6 +61,10 @@ export class FieldBox {
 
   get isInUse() {
     return document.activeElement === this.control;
+  }
+
+  focus() {
+    this.control.focus({ preventScroll: true });
   }
 
   follow(placed: PlacedField) {

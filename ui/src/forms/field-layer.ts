@@ -6,7 +6,7 @@ import { ButtonControl } from './button-field';
 import { ChoiceControl } from './choice-field';
 import type { FieldBox } from './field-box';
 import type { PlacedField } from './fields';
-import { type FieldControl, type Filling, fillingOf } from './filling';
+import { type Filling, fillAt, fillingOf } from './filling';
 import { leaveForm } from './leave-form';
 import { ListControl } from './list-field';
 import { askToReset } from './reset';
@@ -16,13 +16,8 @@ import { text } from './texts';
 import { TickControl } from './tick-field';
 import './forms.css';
 
-interface Control extends FieldControl {
-  readonly box: FieldBox;
-  follow(placed: PlacedField): void;
-}
-
 /** None for what people do not fill in. */
-function newControl(view: PageView, filling: Filling, placed: PlacedField): Control | undefined {
+function newControl(view: PageView, filling: Filling, placed: PlacedField): FieldBox | undefined {
   const { document } = view;
   switch (placed.field.kind) {
     case 'text':
@@ -60,11 +55,11 @@ export const fieldLayer: PageLayer = {
   show(view) {
     const { element, document, page } = view;
     const filling = fillingOf(document);
-    const shown = new Map<string, { control: Control; nature: string }>();
+    const shown = new Map<string, { control: FieldBox; nature: string }>();
 
     const remove = (key: string) => {
       const { control } = shown.get(key)!;
-      control.box.close();
+      control.close();
       shown.delete(key);
       if (filling.controls.get(key) === control) filling.controls.delete(key);
     };
@@ -86,8 +81,8 @@ export const fieldLayer: PageLayer = {
         control.follow(one);
         // Moving it would take the focus from it.
         const next: Element | null = before ? before.nextElementSibling : element.firstElementChild;
-        if (next !== control.box.element) element.insertBefore(control.box.element, next);
-        before = control.box.element;
+        if (next !== control.element) element.insertBefore(control.element, next);
+        before = control.element;
       }
     };
 
@@ -95,22 +90,29 @@ export const fieldLayer: PageLayer = {
       const placed = filling.fields.onPage(page.value).filter((one) => !isSignatureThere(document, one));
       void [filling.obstacle, filling.underWay.value];
       untracked(() => follow(placed));
+      if (!filling.fields.areKnown.value || filling.hasBegun) return;
+      filling.hasBegun = true;
+      // Who has clicked before that goes on to type in the field that is seen there.
+      queueMicrotask(() => {
+        const { pressed, scroller } = view.viewer;
+        if (pressed && scroller === window.document.activeElement) fillAt(document, pressed);
+      });
     });
     const stopRefusing = effect(() => {
       void filling.fields.onPage(page.value);
       const refusals = filling.refusals.value;
       for (const [key, { control }] of shown)
-        control.box.tell(refusals.get(key), filling.shortcomingOf(control.box.placed));
+        control.tell(refusals.get(key), filling.shortcomingOf(control.placed));
     });
 
     element.addEventListener('focusin', (event) => {
-      const entered = [...shown].find(([, { control }]) => control.box.element.contains(event.target as Node));
+      const entered = [...shown].find(([, { control }]) => control.element.contains(event.target as Node));
       if (entered) filling.lastEntered = entered[0];
     });
     element.addEventListener('keydown', (event) => {
       // With Shift, the web view has no name for the Tab key.
       if (event.code !== 'Tab' || event.ctrlKey || event.altKey || event.defaultPrevented) return;
-      const from = [...shown].find(([, { control }]) => control.box.element.contains(event.target as Node));
+      const from = [...shown].find(([, { control }]) => control.element.contains(event.target as Node));
       if (!from) return;
       const next = filling.next(from[0], event.shiftKey ? -1 : 1);
       if (!next && event.shiftKey) return;

@@ -21,6 +21,12 @@ export class FieldPicture {
     box.picture = this.#image;
   }
 
+  /** Calls back whenever the page has another size, as long as the field is in use. */
+  followZoom(draw: () => void) {
+    const stop = this.box.view.viewer.zoom.subscribe(() => queueMicrotask(draw));
+    this.box.control.addEventListener('blur', stop, { once: true });
+  }
+
   /** With none, the page's own is seen. */
   show(picture?: string) {
     if (picture) this.#image.src = `data:image/png;base64,${picture}`;
@@ -31,11 +37,12 @@ export class FieldPicture {
   async draw() {
     if (this.#isAsking) return undefined;
     this.#isAsking = true;
-    let value, drawn;
+    const now = () => JSON.stringify([this.value(), this.box.view.element.offsetWidth]);
+    let asked, drawn;
     do {
-      value = this.value();
-      drawn = await this.ask(value);
-    } while (JSON.stringify(value) !== JSON.stringify(this.value()));
+      asked = now();
+      drawn = await this.ask(this.value());
+    } while (asked !== now());
     this.#isAsking = false;
     return drawn;
   }

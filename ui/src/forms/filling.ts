@@ -68,6 +68,8 @@ export class Filling {
   #shortcomings = signal<ReadonlyMap<string, Shortcoming>>(new Map());
   readonly runsScripts = signal(false);
   readonly controls = new Map<string, FieldControl>();
+  /** The fields are on their pages. */
+  hasBegun = false;
   /** By its key: Tab leads back there. */
   lastEntered?: string;
   /** Values that have yet to arrive in the document, by the names of their fields. */

@@ -14,42 +14,34 @@ const choosingPause = 400;
  * A list in the page. Its options are seen in pictures only, of whole rows: those of the control are there to be
  * scrolled, and told to screen readers.
  */
-export class ListControl {
-  readonly box;
-  #control = document.createElement('div');
-  #picture;
+export class ListControl extends FieldBox {
+  #picture = new FieldPicture(this, () => this.#seenChoice);
   #list?: OptionList;
   /** The option at the top of the picture that is seen. */
   #seen = 0;
   #pause?: ReturnType<typeof setTimeout>;
 
   constructor(view: PageView, filling: Filling, placed: PlacedField) {
-    const control = this.#control;
+    const control = document.createElement('div');
     control.className = 'field-list';
     control.role = 'listbox';
     control.ariaMultiSelectable = String(placed.field.multiSelect);
-    this.box = new FieldBox(view, filling, placed, control);
-    this.#picture = new FieldPicture(this.box, () => this.#seenChoice);
+    super(view, filling, placed, control);
     control.addEventListener('focus', () => this.#open());
     control.addEventListener('pointerdown', (event) => this.#pressed(event));
     control.addEventListener('keydown', (event) => this.#typed(event));
     control.addEventListener('blur', () => this.#takeOver());
   }
 
-  focus() {
-    this.#control.focus({ preventScroll: true });
-  }
-
-  follow(placed: PlacedField) {
-    const { box } = this;
-    box.follow(placed);
+  override follow(placed: PlacedField) {
+    super.follow(placed);
     const { options, selected, required, rows } = placed.field;
-    turn(box, rows!.quarterTurns);
-    this.#control.ariaReadOnly = String(box.isFixed);
-    this.#control.ariaRequired = String(required);
+    turn(this, rows!.quarterTurns);
+    this.control.ariaReadOnly = String(this.isFixed);
+    this.control.ariaRequired = String(required);
     const chosen = (selected ?? []).map((index) => options?.[index]?.label ?? '').join(', ');
-    this.#control.ariaLabel = [nameOf(placed.field), chosen].filter(Boolean).join(': ');
-    if (box.isInUse && !box.filling.typed(box.key) && !box.filling.isUnderWay(placed)) this.#show();
+    this.control.ariaLabel = [nameOf(placed.field), chosen].filter(Boolean).join(': ');
+    if (this.isInUse && !this.filling.typed(this.key) && !this.filling.isUnderWay(placed)) this.#show();
   }
 
   get #choice() {
@@ -71,7 +63,7 @@ export class ListControl {
 
   /** In pixels. */
   get #rowHeight() {
-    const { view, placed } = this.box;
+    const { view, placed } = this;
     return (placed.field.rows!.height * view.element.offsetWidth) / placed.page.width;
   }
 
@@ -82,10 +74,10 @@ export class ListControl {
 
   /** The option that the picture shows under the pointer is the one that is meant. */
   #pressed(event: PointerEvent) {
-    if (this.box.isFixed || event.button !== 0) return;
+    if (this.isFixed || event.button !== 0) return;
     const { offsetX, offsetY } = event;
     const target = event.target as HTMLElement;
-    const isOnList = target !== this.#control;
+    const isOnList = target !== this.control;
     if (isOnList && offsetX >= target.clientWidth) return;
     const down = isOnList ? offsetY + target.offsetTop : offsetY;
     this.focus();
@@ -96,15 +88,16 @@ export class ListControl {
   }
 
   #open() {
-    if (this.box.isFixed) return;
-    const { options, multiSelect } = this.box.placed.field;
+    if (this.isFixed) return;
+    const { options, multiSelect } = this.placed.field;
     const labels = (options ?? []).map(({ label }) => label);
     const list = (this.#list = new OptionList(labels, multiSelect, (isPressed) => this.#changed(isPressed)));
     list.element.role = 'presentation';
-    this.#control.replaceChildren(list.element);
+    this.control.replaceChildren(list.element);
     this.#picture.show();
-    this.#seen = this.box.placed.field.rows!.first;
+    this.#seen = this.placed.field.rows!.first;
     this.#show();
+    this.#picture.followZoom(() => this.#show());
     list.element.addEventListener('scroll', () => void this.#draw());
   }
 
@@ -112,13 +105,13 @@ export class ListControl {
   #show() {
     const list = this.#list!;
     const { element } = list;
-    const { selected, rows } = this.box.placed.field;
-    const typed = this.box.filling.typed(this.box.key);
+    const { selected, rows } = this.placed.field;
+    const typed = this.filling.typed(this.key);
     const { indices, first = rows!.first } = typed?.kind === 'selection' ? typed : { indices: selected ?? [] };
     element.style.top = points(rows!.top);
     element.style.setProperty('--row', points(rows!.height));
     list.chosen = indices;
-    this.#control.setAttribute('aria-activedescendant', list.activeId);
+    this.control.setAttribute('aria-activedescendant', list.activeId);
     // The last rows begin at the top, too: the picture cuts none there.
     const room = element.clientHeight / this.#rowHeight;
     element.style.paddingBottom = `${Math.max(room - this.#wholeRows, 0) * this.#rowHeight}px`;
@@ -129,19 +122,19 @@ export class ListControl {
   async #draw() {
     const drawn = await this.#picture.draw();
     if (!drawn) return;
-    this.box.element.style.setProperty('--border', points(drawn.border));
+    this.element.style.setProperty('--border', points(drawn.border));
     this.#picture.show(drawn.picture);
     this.#seen = this.#first;
   }
 
   #changed(isPressed: boolean) {
-    const { filling, key } = this.box;
+    const { filling, key } = this;
     const { element, active, activeId } = this.#list!;
     // The web view has shown it to the pixel, the picture begins with a row.
     const first = Math.max(this.#first, active - this.#wholeRows + 1);
     element.scrollTop = Math.round(Math.min(first, active) * this.#rowHeight);
     filling.type(key, this.#choice);
-    this.#control.setAttribute('aria-activedescendant', activeId);
+    this.control.setAttribute('aria-activedescendant', activeId);
     void this.#draw();
     clearTimeout(this.#pause);
     if (isPressed) this.#takeOver();
@@ -149,7 +142,7 @@ export class ListControl {
   }
 
   #typed(event: KeyboardEvent) {
-    if (handleProgramKeys(this.box, event) || !this.#list) return;
+    if (handleProgramKeys(this, event) || !this.#list) return;
     if (event.key === 'Enter') this.#takeOver();
     else if (!this.#list.handle(event)) return;
     event.preventDefault();
@@ -157,6 +150,6 @@ export class ListControl {
 
   #takeOver() {
     clearTimeout(this.#pause);
-    void this.box.coverUntil(this.box.filling.leave(this.box.key));
+    void this.coverUntil(this.filling.leave(this.key));
   }
 }

@@ -11,10 +11,8 @@ import { text } from './texts';
 const typedLines = (value: string | null) => (value ?? '').replace(/\r\n?/g, '\n');
 
 /** Text that people type where it will stand. */
-export class TextControl {
-  readonly box;
-  #input;
-  #words;
+export class TextControl extends FieldBox<HTMLInputElement | HTMLTextAreaElement> {
+  #words = new DrawnWords(this, () => this.control.value);
 
   constructor(view: PageView, filling: Filling, placed: PlacedField) {
     const { multiline, password } = placed.field;
@@ -22,32 +20,29 @@ export class TextControl {
     if (input instanceof HTMLInputElement) input.type = password ? 'password' : 'text';
     input.autocomplete = 'off';
     input.spellcheck = false;
-    this.#input = input;
-    this.box = new FieldBox(view, filling, placed, input);
-    this.#words = new DrawnWords(this.box, () => input.value);
+    super(view, filling, placed, input);
     input.addEventListener('input', () => this.#typed());
     input.addEventListener('keydown', (event) => this.#pressed(event as KeyboardEvent));
     input.addEventListener('blur', () => this.#left());
   }
 
-  focus() {
-    this.#input.focus({ preventScroll: true });
-    this.#input.select();
+  override focus() {
+    super.focus();
+    this.control.select();
   }
 
-  follow(placed: PlacedField) {
-    const { box } = this;
-    box.follow(placed);
+  override follow(placed: PlacedField) {
+    super.follow(placed);
     // Not cut off at its `maxLen`: people would not see what is lost.
-    this.#input.readOnly = box.isFixed;
+    this.control.readOnly = this.isFixed;
     // Nothing that arrives touches what people have typed; a new total shows also where they are.
-    if (box.filling.isUnderWay(placed)) return;
-    if (!box.isInUse) this.#show();
-    else if (!box.filling.typed(box.key)) this.#renew();
+    if (this.filling.isUnderWay(placed)) return;
+    if (!this.isInUse) this.#show();
+    else if (!this.filling.typed(this.key)) this.#renew();
   }
 
   #renew() {
-    const input = this.#input;
+    const input = this.control;
     if (input.value === this.#stored) return;
     const isSelected = input.selectionStart === 0 && input.selectionEnd === input.value.length;
     this.#write(this.#stored);
@@ -55,56 +50,55 @@ export class TextControl {
   }
 
   get #stored() {
-    return typedLines(this.box.placed.field.value);
+    return typedLines(this.placed.field.value);
   }
 
   #show() {
-    const typed = this.box.filling.typed(this.box.key);
+    const typed = this.filling.typed(this.key);
     const words = typed?.kind === 'text' ? typed.value : this.#stored;
-    if (this.#input.value !== words) this.#input.value = words;
+    if (this.control.value !== words) this.control.value = words;
     if (!typed) return;
     this.#words.change();
-    void this.box.coverUntil(Promise.resolve());
+    void this.coverUntil(Promise.resolve());
   }
 
   #typed() {
-    const { filling, key, placed } = this.box;
-    const { value } = this.#input;
+    const { filling, key, placed } = this;
+    const { value } = this.control;
     if (value === this.#stored && !filling.isUnderWay(placed)) filling.giveUp(key);
     else filling.type(key, { kind: 'text', value });
     this.#words.change();
   }
 
   #pressed(event: KeyboardEvent) {
-    const { filling, key, placed } = this.box;
-    if (event.isComposing || handleProgramKeys(this.box, event)) return;
+    const { filling, key, placed } = this;
+    if (event.isComposing || handleProgramKeys(this, event)) return;
     const isAccepted = event.key === 'Enter' && !placed.field.multiline;
     // Otherwise Escape leaves the field, which keeps what was typed.
     const isGivenUp = event.key === 'Escape' && filling.refusals.peek().has(key);
     if (!isAccepted && !isGivenUp) return;
     event.preventDefault();
     if (isAccepted) return void filling.leave(key);
-    const refused = this.#input.value;
+    const refused = this.control.value;
     filling.giveUp(key);
     this.#write(this.#stored);
-    this.#input.select();
+    this.control.select();
     const bringBack = () => {
       this.#write(refused);
       this.#typed();
-      filling.enter(this.box.placed);
+      filling.enter(this.placed);
     };
     notify(text().isGivenUp, { label: text().bringBack, run: bringBack });
   }
 
   #write(words: string) {
-    this.#input.value = words;
+    this.control.value = words;
     this.#words.change();
   }
 
   #left() {
-    const { box } = this;
-    this.#input.scrollLeft = 0;
-    if (!box.filling.typed(box.key)) return this.#show();
-    void box.coverUntil(box.filling.leave(box.key));
+    this.control.scrollLeft = 0;
+    if (!this.filling.typed(this.key)) return this.#show();
+    void this.coverUntil(this.filling.leave(this.key));
   }
 }

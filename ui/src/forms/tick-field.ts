@@ -7,55 +7,45 @@ import { handleProgramKeys } from './program-keys';
 const steps: Record<string, 1 | -1> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
 
 /** A check box or a radio button. */
-export class TickControl {
-  readonly box;
-  #input = document.createElement('input');
-
+export class TickControl extends FieldBox<HTMLInputElement> {
   constructor(view: PageView, filling: Filling, placed: PlacedField) {
     const { kind, fieldName } = placed.field;
-    this.#input.type = kind === 'radioButton' ? 'radio' : 'checkbox';
+    const input = document.createElement('input');
+    input.type = kind === 'radioButton' ? 'radio' : 'checkbox';
     // Makes those of a group one for screen readers.
-    this.#input.name = fieldName;
-    this.box = new FieldBox(view, filling, placed, this.#input);
-    this.#input.addEventListener('click', (event) => this.box.isFixed && event.preventDefault());
-    this.#input.addEventListener('change', () => this.#changed());
-    this.#input.addEventListener('keydown', (event) => this.#pressed(event));
-  }
-
-  focus() {
-    this.#input.focus({ preventScroll: true });
+    input.name = fieldName;
+    super(view, filling, placed, input);
+    input.addEventListener('click', (event) => this.isFixed && event.preventDefault());
+    input.addEventListener('change', () => {
+      void this.coverUntil(filling.commit(this.key, { kind: 'checked', checked: input.checked }));
+    });
+    input.addEventListener('keydown', (event) => this.#pressed(event));
   }
 
   /** As if it had been clicked. */
   tick() {
     this.focus();
-    if (!this.#input.checked) this.#input.click();
+    if (!this.control.checked) this.control.click();
   }
 
-  follow(placed: PlacedField) {
-    const { box } = this;
-    box.follow(placed);
+  override follow(placed: PlacedField) {
+    super.follow(placed);
     const { field } = placed;
-    if (field.kind === 'radioButton') this.#input.ariaLabel = `${nameOf(field)}: ${field.onState}`;
-    if (!box.filling.isUnderWay(placed)) this.#input.checked = field.checked ?? false;
-  }
-
-  #changed() {
-    const { box } = this;
-    void box.coverUntil(box.filling.commit(box.key, { kind: 'checked', checked: this.#input.checked }));
+    if (field.kind === 'radioButton') this.control.ariaLabel = `${nameOf(field)}: ${field.onState}`;
+    if (!this.filling.isUnderWay(placed)) this.control.checked = field.checked ?? false;
   }
 
   #pressed(event: KeyboardEvent) {
-    const { filling, placed } = this.box;
-    if (handleProgramKeys(this.box, event)) return;
+    const { filling, placed } = this;
+    if (handleProgramKeys(this, event)) return;
     if (event.key === ' ') {
       // The web view ticks when the key goes up again, and not if the page has scrolled meanwhile.
       event.preventDefault();
-      if (!event.repeat) this.#input.click();
+      if (!event.repeat) this.control.click();
       return;
     }
     const step = steps[event.key];
-    if (!step || placed.field.kind !== 'radioButton' || this.box.isFixed) return;
+    if (!step || placed.field.kind !== 'radioButton' || this.isFixed) return;
     event.preventDefault();
     const group = filling.radiosLike(placed);
     const at = group.findIndex(({ key }) => key === placed.key);

@@ -18,7 +18,9 @@ export function watchPointer(viewer: Viewer) {
       return;
     if ((event.target as Element).closest(tools)) return;
     const point = viewer.pointAt(event.clientX, event.clientY);
-    if (point) activeTool.peek().press?.(point, event);
+    if (!point) return;
+    viewer.pressed = point;
+    activeTool.peek().press?.(point, event);
   };
 
   scroller.addEventListener('pointerdown', press);

@@ -5,7 +5,7 @@ import { AreaFrame } from './area-frame';
 import { followOnPages } from './dragging';
 import type { PageView } from './layers';
 import { type PageSelection, clearSelection, select } from './page-tool';
-import { type PagePoint, type Rect, putAt } from './places';
+import { type PagePoint, type Rect, overlaps, putAt } from './places';
 import type { Viewer } from './viewer';
 
 /** Something on a page that can be selected: an annotation, a field, a mark. */
@@ -145,7 +145,7 @@ export class ThingSelection<Key> {
       frame.style.height = `${drawn.height}px`;
       const touched = this.things.all().filter(({ page, rect }) => {
         const seen = viewer.screenRect(page, rect);
-        return seen && touches(seen, drawn);
+        return seen && overlaps(seen, drawn);
       });
       this.select([...before, ...touched.map(({ key }) => key)]);
     };
@@ -278,8 +278,4 @@ export class ThingSelection<Key> {
         }),
     };
   }
-}
-
-function touches(a: DOMRect, b: DOMRect) {
-  return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
 }

@@ -55,6 +55,8 @@ const isFilling = () => document.activeElement?.closest('[data-layer=fields]') !
 export class Viewer {
   readonly zoom = signal(1);
   readonly mode = signal<ZoomMode>('fit');
+  /** Where people have last pressed on a page, and nothing there has taken it. */
+  pressed?: PagePoint;
   /** Scrolls with the pages. */
   readonly surface = document.createElement('div');
 
