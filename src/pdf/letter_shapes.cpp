@@ -115,6 +115,11 @@ class KnownLetters {
     std::map<char32_t, std::vector<LetterShape>> shapes_;
 };
 
+KnownLetters& known_letters() {
+    static KnownLetters letters;
+    return letters;
+}
+
 // Laid upright.
 std::optional<LetterShape> seen_shape(const Image& picture, const PrintedLetter& letter) {
     constexpr int least_contrast = 32, beside = 2;
@@ -164,7 +169,7 @@ std::vector<SeenWord> seen_words(std::span<const PrintedLetter> letters, const I
     // Without slim letters, which differ from face to face.
     constexpr std::u32string_view others =
         U"023456789ABCDEFGHKLMNOPQRSTUVWXYZabcdefghkmnopqrstuvwxyz";
-    static KnownLetters known;
+    KnownLetters& known = known_letters();
     // Digits that are small or squeezed have to look most like themselves, and so has the sign that
     // parts two.
     constexpr int least_side = 10;  // in pixels
@@ -210,6 +215,17 @@ std::string read_as_seen(std::span<const PrintedLetter> letters, const Image& pi
         text += (text.empty() ? "" : " ") + word.text;
     }
     return text;
+}
+
+bool resembles_digit(const PixelBox& place, const Image& picture) {
+    const auto shape = seen_shape(picture, {place});
+    const auto least = [&](std::u32string_view letters) {
+        float difference = std::numeric_limits<float>::max();
+        for (const char32_t letter : letters)
+            difference = std::min(difference, known_letters().difference_from(*shape, letter));
+        return difference;
+    };
+    return shape && least(U"0123456789") <= least(U"ACEFHKLMNPRTUVWXYacdefhkmnprtuvwxy");
 }
 
 }  // namespace orvan::pdf

@@ -20,4 +20,7 @@ std::vector<SeenWord> seen_words(std::span<const morvel::PrintedLetter> letters,
                                  const Image& picture);
 std::string read_as_seen(std::span<const morvel::PrintedLetter> letters, const Image& picture);
 
+// Whether what stands there looks less like any letter that differs from all digits.
+bool resembles_digit(const morvel::PixelBox& place, const Image& picture);
+
 }  // namespace orvan::pdf

@@ -14,6 +14,7 @@
 #include "letter_shapes.h"
 #include "page_objects.h"
 #include "pdfobj/structure/page_frame.h"
+#include "scanned_words.h"
 
 namespace orvan::pdf {
 
@@ -438,6 +439,7 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         }
     }
     mark_what_came(part, looks, marked.places, places);
+    std::ranges::move(scanned_words(part, places), std::back_inserter(part.lines));
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
     morvel::PageHarm result{page, revision, has_come_out ? Harm::Changed : harm_done(part)};

@@ -347,11 +347,23 @@ TEST_F(CoveredPages, APenMayCrossWords) {
     const std::string rect = "300 400 400 435";
     const Look pen =
         drawing(rect, "1.2 w 5 12 m 20 45 30 -5 40 20 c 50 40 60 0 70 15 c 90 30 100 5 120 18 c S");
-    for (const std::string word : {"signature", "100"}) {
+    const auto text = [](const std::string& word) {
+        return "BT /F1 11 Tf 321 414 Td (" + word + ") Tj ET";
+    };
+    // As in scans, of which nobody knows what they say.
+    const std::string letter = "321 414 1.5 8 re 321 414 5 1.5 re f ",
+                      moved = "q 1 0 0 1 8 0 cm ";
+    const std::pair<std::string, bool> cases[] = {
+        {text("signature"), true},
+        {text("100"), false},
+        {letter + moved + letter + "Q", true},
+        {"321 414 1.5 8 re 326 414 1.5 8 re f", false},
+    };
+    for (const auto& [print, is_sound] : cases) {
         morvel::SignedFile file(folder.path());
-        file.update({{{4, stream_object("BT /F1 11 Tf 321 414 Td (" + word + ") Tj ET")}}});
+        file.update({{{4, stream_object(print)}}});
         const auto first = judge(file.sign().show(pen).sign("second"));
-        EXPECT_EQ(first.modified_after_signing, word == "100") << first.summary;
+        EXPECT_EQ(first.modified_after_signing, !is_sound) << print << first.summary;
     }
 }
 

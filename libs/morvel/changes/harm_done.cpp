@@ -65,7 +65,8 @@ class Assessment {
             std::ranges::any_of(
                 part_.notes,
                 [&](const PixelBox& note) { return comes_into(note, MarkColour::Unforeseen); }) ||
-            std::ranges::any_of(signs, [&](const Sign& sign) { return is_changed_sign(sign); });
+            std::ranges::any_of(signs,
+                                [&](const Sign& sign) { return is_changed_sign(sign, signs); });
         return is_changed ? Harm::Changed : Harm::Added;
     }
 
@@ -88,9 +89,9 @@ class Assessment {
     }
 
   private:
-    bool is_changed_sign(const Sign& sign) const {
+    bool is_changed_sign(const Sign& sign, std::span<const Sign> signs) const {
         return comes_into(around(sign, between_digits)) && !is_of_field(sign) &&
-               (is_hidden(sign.box) || is_altered(sign) || is_struck_out(sign));
+               (is_hidden(sign.box) || is_altered(sign) || is_struck_out(sign, signs));
     }
 
     // What fields showed is compared where it is told what they say now.
@@ -278,10 +279,17 @@ class Assessment {
 
     // Pens that sign go up and down; one that goes along the line takes its words back. Comments
     // may do that.
-    bool is_struck_out(const Sign& sign) const {
+    bool is_struck_out(const Sign& sign, std::span<const Sign> signs) const {
         const int edge = sign.height() / 4, shortest = 2 * sign.height();
         const auto [left, top, right, bottom] = sign.box;
+        const auto is_in_line = [&](int x, int y) {
+            return std::ranges::any_of(signs, [&](const Sign& other) {
+                const auto& [from, above, to, below] = other.box;
+                return PixelBox{from - edge, above - edge, to + edge, below + edge}.holds(x, y);
+            });
+        };
         const auto is_crossed = [&](int x, int y) {
+            if (!is_in_line(x, y)) return false;
             const PixelBox middle = sign.is_upright ? PixelBox{left + edge, y, right - edge, y}
                                                     : PixelBox{x, top + edge, x, bottom - edge};
             return comes_into(middle, MarkColour::Unforeseen) ||

@@ -28,7 +28,7 @@ bool holds_words(const WritingOrder::Lines& lines) {
         lines, [](const TextLine* line) { return line->shape.content == LineContent::Words; });
 }
 
-bool goes_on(const TextLine* line, const TextLine* next) {
+bool is_continued(const TextLine* line, const TextLine* next) {
     return line->shape.is_unfinished(next->shape);
 }
 
@@ -54,7 +54,7 @@ bool are_names(const auto& column, const auto& beside) {
     return column.size() >= fewest && std::ranges::equal(column, beside, are_in_one_row) &&
            std::ranges::none_of(column, holds_number) &&
            std::ranges::any_of(beside, holds_number) &&
-           std::ranges::adjacent_find(beside, goes_on) == beside.end();
+           std::ranges::adjacent_find(beside, is_continued) == beside.end();
 }
 
 // Lines that were written one after the other, each below the one before.
@@ -132,7 +132,7 @@ void mark_rows(const std::vector<Text>& written) {
     // Some write the lines of a row's cells by turns.
     const bool are_cells_whole = std::ranges::any_of(rows, [](const Row& row) {
         return row.size() > 1 && std::ranges::any_of(row, [](const Text& text) {
-                   return std::ranges::adjacent_find(text, goes_on) != text.end();
+                   return std::ranges::adjacent_find(text, is_continued) != text.end();
                });
     });
     for (std::size_t i = 1; i < rows.size(); ++i) {
