@@ -30,31 +30,7 @@ namespace {
 using pdfobj::Operation;
 using Words = std::set<std::string>;
 
-// The operands of each: n is a number, / a name, s a string, a an array, p properties.
-const std::map<std::string_view, std::string_view> known_operators{
-    {"q", ""},   {"Q", ""},        {"cm", "nnnnnn"}, {"w", "n"},    {"J", "n"},    {"j", "n"},
-    {"M", "n"},  {"m", "nn"},      {"l", "nn"},      {"v", "nnnn"}, {"y", "nnnn"}, {"c", "nnnnnn"},
-    {"h", ""},   {"re", "nnnn"},   {"S", ""},        {"s", ""},     {"f", ""},     {"F", ""},
-    {"f*", ""},  {"B", ""},        {"B*", ""},       {"b", ""},     {"b*", ""},    {"n", ""},
-    {"Do", "/"}, {"BT", ""},       {"ET", ""},       {"Tc", "n"},   {"Tw", "n"},   {"Tz", "n"},
-    {"TL", "n"}, {"Tf", "/n"},     {"Tr", "n"},      {"Ts", "n"},   {"Td", "nn"},  {"TD", "nn"},
-    {"T*", ""},  {"Tm", "nnnnnn"}, {"Tj", "s"},      {"TJ", "a"},   {"'", "s"},    {"\"", "nns"},
-    {"W", ""},   {"W*", ""},       {"d", "an"},      {"ri", "/"},   {"i", "n"},    {"gs", "/"},
-    {"g", "n"},  {"G", "n"},       {"rg", "nnn"},    {"RG", "nnn"}, {"k", "nnnn"}, {"K", "nnnn"},
-    {"cs", "/"}, {"CS", "/"},      {"BMC", "/"},     {"MP", "/"},   {"EMC", ""},   {"BDC", "/p"},
-    {"DP", "/p"}};
-const std::set<std::string_view> colours{"sc", "SC", "scn", "SCN"};  // as many numbers as it takes
-
-bool fits(std::string_view operand, char kind) {
-    constexpr double largest = 1e6;  // some viewers cut off what is larger
-    const bool is_string =
-        operand.starts_with('(') || (operand.starts_with('<') && !operand.starts_with("<<"));
-    if (kind == 's') return is_string;
-    if (kind == 'p') return operand.starts_with('/') || operand.starts_with("<<");
-    if (kind != 'n') return operand.starts_with(kind == 'a' ? '[' : '/');
-    const auto number = parse_number<double>(operand);
-    return number && std::abs(*number) <= largest;
-}
+const std::set<std::string_view> colours{"sc", "SC", "scn", "SCN"};
 
 // Nobody can tell what all viewers make of it, or where they paint it.
 struct Unclear {};
@@ -285,11 +261,12 @@ class LookReading {
             if (pdfobj::skip_space(content, end) != begin) throw Unclear();
             end = begin + word.size();
             pdfobj::read_raw_value(word, 0, check_word);
+            constexpr double largest = 1e6;  // some viewers cut off what is larger
+            if (std::abs(parse_number<double>(word).value_or(0)) > largest) throw Unclear();
         }
-        const auto known = known_operators.find(operation.name);
-        if (!colours.contains(operation.name) &&
-            (known == known_operators.end() ||
-             !std::ranges::equal(operation.operands, known->second, fits)))
+        static const std::set<std::string_view> of_letters_and_pages{"BI", "BX", "EX",
+                                                                     "d0", "d1", "sh"};
+        if (!pdfobj::has_its_operands(operation) || of_letters_and_pages.contains(operation.name))
             throw Unclear();
     }
 

@@ -252,6 +252,8 @@ TEST_F(Signing, AllReadersSeeTheSamePagesInASignedPaper) {
                   stream_object("/A<</B>>BDC " + over), "750550"},
              Case{"a picture's filter", "/Contents[4 0 R 6 0 R]",
                   "<</Filter/DCTDecode" + length + over + "\nendstream", nullptr},
+             Case{"letters drawn in no known way", "/Contents[4 0 R 6 0 R]",
+                  stream_object("-1 Tr " + over), "750550"},
              Case{"a picture in colours that nobody knows", "/Contents[4 0 R 6 0 R]",
                   stream_object("q BI/W 200/H 1/BPC 8/CS/Odd ID x EI Q " + over +
                                 std::string(99, ' ') + "\nEI Q"),

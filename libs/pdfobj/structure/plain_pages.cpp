@@ -92,7 +92,8 @@ bool has_odd_colours(const Operation& picture, QPDFObjectHandle resources) {
 }
 
 // Some readers end a drawing where others read on: at a state taken back that nobody has saved, at
-// properties that are no dictionary, and at odd pictures. None for a drawing without such.
+// properties that are no dictionary, at odd pictures, and at words that do not fit their operands.
+// None for a drawing without such.
 std::optional<std::string> without_stumbling_blocks(std::string_view drawing,
                                                     QPDFObjectHandle resources) {
     std::string plain;
@@ -106,12 +107,17 @@ std::optional<std::string> without_stumbling_blocks(std::string_view drawing,
         if (operation.name == "Q" && depth-- == 0) {
             depth = 0;
             replace(operation, "");
+            return true;
         }
         const bool is_sound = std::ranges::all_of(operation.operands, [](std::string_view operand) {
             return !operand.starts_with("<<") || read_raw_value(operand, 0);
         });
-        if (operation.name == "BI" && has_odd_colours(operation, resources)) replace(operation, "");
-        if (!is_sound) replace(operation, operation.name == "BDC" ? "/Span BMC" : "");
+        if (!is_sound && operation.name == "BDC") {
+            replace(operation, "/Span BMC");
+        } else if (!is_sound || !has_its_operands(operation) ||
+                   (operation.name == "BI" && has_odd_colours(operation, resources))) {
+            replace(operation, "");
+        }
         return true;
     });
     if (kept == 0) return std::nullopt;
