@@ -1,3 +1,4 @@
+#include <future>
 #include <mutex>
 
 #include "base/file.h"
@@ -195,12 +196,19 @@ Answer split_document(AppState& state, const Arguments& arguments) {
         const std::lock_guard lock(telling);
         ForkedServer::tell(news);
     };
+    std::optional<pdfobj::PageSource> done;
+    const auto extract = [&] {
+        pdfobj::PageSource pages(source.document);
+        pdfobj::extract_parts(pages, source.document, parts, hand_over, options_for(source));
+        done.emplace(std::move(pages));
+    };
     try {
-        copy_pages(
-            state,
-            {"Could not copy a page into the split PDF.", source.document->size(),
-             source.page_count, write_news},
-            [&] { pdfobj::extract_parts(source.document, parts, hand_over, options_for(source)); });
+        copy_pages(state,
+                   {"Could not copy a page into the split PDF.", source.document->size(),
+                    source.page_count, write_news},
+                   extract);
+        // To free what was parsed takes as long as the disk needs for the files.
+        const auto freeing = std::async(std::launch::async, [&] { done.reset(); });
         write_or_fail("Could not write split PDF: ", [&] { files.finish(); });
     } catch (const AppError&) {
         // Half of the parts look like all of them.

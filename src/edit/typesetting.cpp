@@ -189,11 +189,6 @@ void Typesetter::move_line(NewLine& line, double by) const {
         piece.start += by;
 }
 
-void Typesetter::measure(NewLine& line) {
-    compose(line);
-    settle(line);
-}
-
 void Typesetter::settle(NewLine& line) const {
     if (block_.place.is_justified && block_.is_running()) even_out(line);
     align(line);

@@ -49,7 +49,10 @@ class Typesetter {
 
     // Finds how the line would stand, with blanks of their own width.
     void settle(NewLine& line) const;
-    void measure(NewLine& line);  // composes it before
+    void measure(NewLine& line) {  // composes it before
+        compose(line);
+        settle(line);
+    }
     void align(NewLine& line) const;
     double decimals_added(const NewLine& line) const;
     void move_into(Edges room, NewLine& line) const;

@@ -61,10 +61,10 @@ Bytes extract(const PageSource& source, const SharedBytes& file,
 
 }  // namespace
 
-void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
+void extract_parts(const PageSource& source, const SharedBytes& file,
+                   const std::vector<std::vector<std::uint16_t>>& parts,
                    const std::function<void(std::size_t part, Bytes file)>& use,
                    const ExtractOptions& options) {
-    const PageSource source(file, options.pictures);
     ShortReading* const reading = ShortReading::current();
     run_parallel(parts.size(), [&](std::size_t part, std::size_t) {
         const ShortReading::Help help(reading);

@@ -30,7 +30,8 @@ void keep_shown_letters(const Document& document, Usage shown);
 // fields and bookmarks. Title and attachments of the document come with all pages only: they can
 // tell of any. `use` is called with each as it gets ready, from several threads at once.
 // Throws pdfobj::PdfError.
-void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
+void extract_parts(const PageSource& source, const SharedBytes& file,
+                   const std::vector<std::vector<std::uint16_t>>& parts,
                    const std::function<void(std::size_t part, Bytes file)>& use,
                    const ExtractOptions& options = {});
 
