@@ -40,6 +40,7 @@ struct Letter {
     std::ptrdiff_t cut_at = 0;  // the pixel of the word's ink where this one begins
     std::ptrdiff_t at = 0;      // the pixel where what it should look like begins
     float more = 0;             // ink, in squares, than the word's letters have
+    bool is_proven = false;
 };
 
 struct Entry {
@@ -154,14 +155,13 @@ class Type {
     void prove(std::vector<bool>& proven) {
         for (const auto& [name, letters] : found_)
             learn(name, letters);
-        for (const auto& [name, letters] : found_)
-            compare(name);
-        for (Entry& entry : entries_) {
+        for (Entry& entry : entries_)
             find_more_ink(entry);
-            proven[entry.index] = !entry.letters.empty() &&
-                                  std::ranges::all_of(entry.letters, [&](const Letter& letter) {
-                                      return is_proven(letter);
-                                  });
+        for (const auto& [name, letters] : found_)
+            judge(name, letters);
+        for (const Entry& entry : entries_) {
+            proven[entry.index] =
+                !entry.letters.empty() && std::ranges::all_of(entry.letters, &Letter::is_proven);
         }
     }
 
@@ -318,16 +318,22 @@ class Type {
 
     bool is_known(char32_t name) const { return known_.find(name) != known_.npos; }
 
-    // Finds what would make other letters of this one. The typeface tells it where one of them
-    // isn't known from the page.
-    void compare(char32_t name) {
+    // Whether the ink is nearer to this letter than to any other. The typeface tells what sets both
+    // apart where one of them isn't known from the page.
+    void judge(char32_t name, const std::vector<Letter*>& letters) {
         const Ink& look = looks_[name];
+        if (is_known(name) && !is_in_a_typeface(name)) return;
+        const Ink& full_stop = is_known(U'.') ? looks_[U'.'] : drawn_->letter(U'.');
+        constexpr float least = 0.7F;  // otherwise there is something else, or nothing
+        for (Letter* letter : letters) {
+            letter->is_proven = common_share(letter->ink, letter->at, look) >= least &&
+                                letter->more <= whole(full_stop) / 2;
+        }
         const Ink& drawn = drawn_->letter(name);
         const std::ptrdiff_t shift = best_place_in_the_middle(look, drawn);
         std::u32string others(usual_letters);
-        for (const auto& [other, letters] : found_)
+        for (const auto& [other, found] : found_)
             others += other;
-        if (is_known(name) && !is_in_a_typeface(name)) misread_ += name;
         for (const char32_t other : others) {
             if (other == name || (is_dash(other) && is_dash(name))) continue;
             const Ink& drawn_other = drawn_->letter(other);
@@ -339,11 +345,16 @@ class Type {
             if (!are_known) change.at += shift;
             constexpr float alike = 0.125F;  // so little sets l and I apart in some typefaces
             const float share = share_of(change, look);
-            if (share > alike) changes_[name].push_back(std::move(change));
-            if (!are_known || !are_drawn || found_[other].size() <= found_[name].size()) continue;
-            const float usual = share_of(change_between(drawn, drawn_other), drawn);
-            if (usual > alike && share < std::max(alike, usual / 3))
-                misread_ += name;  // all that have it are the other one
+            bool is_misread = false;  // throughout the page
+            if (are_known && are_drawn && found_[other].size() > letters.size()) {
+                const float usual = share_of(change_between(drawn, drawn_other), drawn);
+                is_misread = usual > alike && share < std::max(alike, usual / 3);
+            }
+            for (Letter* letter : letters) {
+                if (is_misread ||
+                    (share > alike && is_other(change, letter->ink, letter->at, look)))
+                    letter->is_proven = false;
+            }
         }
     }
 
@@ -383,18 +394,6 @@ class Type {
         }
     }
 
-    bool is_proven(const Letter& letter) {
-        const Ink& look = looks_[letter.name];
-        constexpr float least = 0.7F;  // otherwise there is something else, or nothing
-        const Ink& full_stop = is_known(U'.') ? looks_[U'.'] : drawn_->letter(U'.');
-        return misread_.find(letter.name) == misread_.npos &&
-               common_share(letter.ink, letter.at, look) >= least &&
-               letter.more <= whole(full_stop) / 2 &&
-               std::ranges::none_of(changes_[letter.name], [&](const Change& change) {
-                   return is_other(change, letter.ink, letter.at, look);
-               });
-    }
-
     const std::vector<SeenWord>& words_;
     std::vector<Entry> entries_;
     double size_ = 0;  // of its lines, in pixels
@@ -403,8 +402,7 @@ class Type {
     DrawnLetters* drawn_ = nullptr;  // in the one that is most like the page's
     std::map<char32_t, std::vector<Letter*>> found_;
     std::map<char32_t, Ink> looks_;  // of each name
-    std::map<char32_t, std::vector<Change>> changes_;
-    std::u32string known_, misread_;  // names: from the page, and throughout it
+    std::u32string known_;           // names whose look is the page's own
 };
 
 }  // namespace
