@@ -241,6 +241,23 @@ TEST(FileAccount, SeesAnObjectThatWasHiddenBeforeSigning) {
     }
 }
 
+// Each saving leaves its date.
+TEST(FileAccount, FormerNotesOnTheDocumentMayBeLeft) {
+    for (const auto& [holder, is_sound] :
+         {std::pair("<<>>", true), std::pair("<</Subtype/Popup/Parent 70 0 R>>", false)}) {
+        PdfHistory saved = signed_page();
+        saved.update(
+            {.objects = {{70, "<</ModDate(a)>>"}, {71, holder}}, .trailer = "/Info 70 0 R"});
+        std::string text(orvan::as_text(*saved.bytes()));
+        const std::string former = "70 0 obj\n<</ModDate(b)>>\nendobj\n";
+        const std::size_t table = text.rfind("\nxref") + 1;
+        text.insert(table, former);
+        text.replace(text.rfind("startxref"), text.npos,
+                     "startxref\n" + std::to_string(table + former.size()) + "\n%%EOF\n");
+        EXPECT_EQ(has_trap(orvan::share(orvan::to_bytes(text))), !is_sound) << holder;
+    }
+}
+
 // A table can list it all the same: under another number, or as a state that was replaced.
 TEST(FileAccount, SeesAnObjectThatATableOnlySeemsToList) {
     std::vector<std::string> objects(50, "<<>>");

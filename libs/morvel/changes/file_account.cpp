@@ -91,6 +91,33 @@ std::string_view written_value(std::string_view text, std::size_t at,
     return text.substr(at, end - at);
 }
 
+// The objects that refer to this one, as often as they do.
+std::vector<std::uint32_t> holders_of(std::uint32_t number, std::string_view file,
+                                      const ParsedRevision& revision) {
+    std::vector<std::uint32_t> holders;
+    visit_values(file, 0, revision, [&](std::string_view text, std::size_t at, std::uint32_t by) {
+        orvan::pdfobj::find_possible_references(
+            written_value(text, at, read_raw_value(text, at)),
+            [&](std::uint32_t target) { return target == number; },
+            [&](std::uint32_t, std::string_view) { holders.push_back(by); });
+    });
+    return holders;
+}
+
+// Notes on the document, which are on no page.
+bool is_about_document(std::uint32_t number, std::string_view file,
+                       const ParsedRevision& revision) {
+    const orvan::pdfobj::Document& document = revision.document;
+    QPDFObjectHandle catalog = document.catalog();
+    if (id_of(document.trailer().getKey("/Info")).number == number) {
+        return std::ranges::all_of(holders_of(number, file, revision), [&](std::uint32_t holder) {
+            return document.object({holder, 0}).isStreamOfType("/XRef");
+        });
+    }
+    return id_of(catalog.getKey("/Metadata")).number == number &&
+           holders_of(number, file, revision) == std::vector{id_of(catalog).number};
+}
+
 // Whether these are the document's names for places in it, and nothing else: lists to which only
 // the catalog leads. They draw nothing, and office programs write some of them twice.
 bool holds_only_places(std::string_view file, const ParsedRevision& revision, std::uint32_t number,
@@ -102,14 +129,7 @@ bool holds_only_places(std::string_view file, const ParsedRevision& revision, st
         return entry.value.starts_with('[') && entry.value.find("<<") == entry.value.npos;
     };
     if (!std::ranges::all_of(written.entries, is_list)) return false;
-    std::vector<std::uint32_t> holders;
-    visit_values(file, 0, revision, [&](std::string_view text, std::size_t at, std::uint32_t by) {
-        orvan::pdfobj::find_possible_references(
-            written_value(text, at, read_raw_value(text, at)),
-            [&](std::uint32_t target) { return target == number; },
-            [&](std::uint32_t, std::string_view) { holders.push_back(by); });
-    });
-    return holders.size() == 1 && holders[0] == id_of(document.catalog()).number;
+    return holders_of(number, file, revision) == std::vector{id_of(document.catalog()).number};
 }
 
 // Pages take what they lack from those who list them, to some readers, and from their parents to
@@ -173,7 +193,8 @@ bool is_packed_plainly(const RawValue& dictionary) {
 }
 
 // An object that those who look for them find behind the place where these bytes list it, and which
-// says something else there. Old forms are full of copies that say the same.
+// says something else there. Old forms are full of copies that say the same, and each saving leaves
+// its date.
 bool has_stray(std::string_view file, const ParsedRevision& revision) {
     const RevisionObjects& listed = revision.stored;
     const auto length_of = lengths(file, listed);
@@ -200,7 +221,8 @@ bool has_stray(std::string_view file, const ParsedRevision& revision) {
             return false;
         const std::string own = text_of(file, revision, object);
         const std::string_view other = text_at(file, last->second, listed);
-        return !other.starts_with(own) || other.find("stream", own.size()) != other.npos;
+        return (!other.starts_with(own) || other.find("stream", own.size()) != other.npos) &&
+               !is_about_document(object.number, file, revision);
     });
 }
 

@@ -360,6 +360,7 @@ class Walk {
         std::unordered_set<std::uint32_t> known(changed_.begin(), changed_.end());
         for (const Thing& thing : met_)
             known.insert(thing.id.number);
+        known.insert(id_of(before_.document.trailer().getKey("/Info")).number);
         std::vector<std::uint32_t> open(changed_.begin(), changed_.end());
         while (!open.empty()) {
             std::vector<Reference> references;
