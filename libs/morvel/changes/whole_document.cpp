@@ -171,7 +171,11 @@ std::set<std::string> names_in(std::string_view content) {
         while (end < content.size() && !orvan::pdfobj::is_delimiter(content[end]) &&
                static_cast<unsigned char>(content[end]) > ' ')
             ++end;
-        names.insert(orvan::pdfobj::name_operand(content.substr(at, end - at)));
+        const std::string name(content.substr(at, end - at));
+        names.insert(orvan::pdfobj::name_operand(name));
+        // A zero byte ends names to some readers, and others do not decode it.
+        const std::size_t zero = name.find("#00");
+        if (zero != name.npos) names.insert({name, name.substr(0, zero)});
     }
     return names;
 }
