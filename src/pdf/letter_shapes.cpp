@@ -165,7 +165,7 @@ std::optional<LetterShape> seen_shape(const Image& picture, const PrintedLetter&
 }  // namespace
 
 std::vector<SeenWord> seen_words(std::span<const PrintedLetter> letters, const Image& picture) {
-    constexpr float doubtful = 0.1F, doubtful_digit = 0.06F;
+    constexpr float doubtful = 0.1F, doubtful_digit = 0.06F, other_digit = 0.03F;
     // Without slim letters, which differ from face to face.
     constexpr std::u32string_view others =
         U"023456789ABCDEFGHKLMNOPQRSTUVWXYZabcdefghkmnopqrstuvwxyz";
@@ -179,10 +179,13 @@ std::vector<SeenWord> seen_words(std::span<const PrintedLetter> letters, const I
         const float own = known.difference_from(shape, letter.code);
         const bool is_digit = u_isdigit(static_cast<UChar32>(letter.code)) != 0;
         const bool is_small = std::min(letter.box.width(), letter.box.height()) < least_side;
-        const float most = !is_digit ? doubtful : is_small ? 0 : doubtful_digit;
         if (is_before_digit && (letter.code == U'.' || letter.code == U','))
             return (shape.slimness > slimmest_point) == (letter.code == U',');
         return std::ranges::all_of(others, [&](char32_t other) {
+            const float most = !is_digit                                     ? doubtful
+                               : u_isdigit(static_cast<UChar32>(other)) == 0 ? doubtful_digit
+                               : is_small                                    ? 0
+                                                                             : other_digit;
             return own <= known.difference_from(shape, other) + most;
         });
     };
