@@ -128,13 +128,19 @@ class Type {
     Type(const Image& picture, const std::vector<SeenWord>& words,
          std::span<const std::size_t> members)
         : words_(words) {
-        for (const std::size_t index : members)
-            entries_.push_back({index, code_points(words[index].word.text)});
-        size_ = middle([](const Word& word) { return word.line.size; });
-        const double descent = middle([](const Word& word) { return word.line.descent; });
+        const auto middle = [&](float Line::*measure) {
+            const auto of = [&](std::size_t i) { return words[i].word.line.*measure; };
+            return of(middle_of(std::vector(members.begin(), members.end()), of));
+        };
+        size_ = middle(&Line::size);
+        const float descent = middle(&Line::descent);
         constexpr int margin = 3;
         rows_ = {static_cast<int>(std::lround(size_ - descent)) + margin,
                  static_cast<int>(std::lround(descent)) + margin};
+        for (const std::size_t index : members)
+            entries_.push_back({index, code_points(words[index].word.text)});
+        std::ranges::stable_sort(entries_, std::greater(),
+                                 [](const Entry& entry) { return entry.text.size(); });
         for (Entry& entry : entries_) {
             const SeenWord& seen = words[entry.index];
             entry.ink = ink_of_word(picture, seen.word, seen.colours, rows_);
@@ -166,31 +172,17 @@ class Type {
     }
 
   private:
-    template <typename Measure>
-    double middle(Measure measure) const {
-        std::vector<double> values;
-        for (const Entry& entry : entries_)
-            values.push_back(measure(words_[entry.index].word));
-        return middle_of(std::move(values));
-    }
-
     // The typeface that explains most of the ink. How wide its words are tells the size.
     void choose_face() {
-        std::vector<Entry*> longest;
-        for (Entry& entry : entries_)
-            longest.push_back(&entry);
-        std::ranges::stable_sort(longest, std::greater(),
-                                 [](const Entry* entry) { return entry->text.size(); });
         constexpr std::size_t enough = 8;
-        longest.resize(std::min(longest.size(), enough));
-
+        const std::span longest(entries_.data(), std::min(entries_.size(), enough));
         std::size_t best = 0;
         float most = never;
         for (const ByteView typeface : usual_typefaces()) {
             drawn_ = &faces_.emplace_back(typeface, size_in(typeface, longest), rows_);
             float explained = 0;
-            for (Entry* entry : longest)
-                explained += std::max(place_letters(*entry), 0.0F);
+            for (Entry& entry : longest)
+                explained += std::max(place_letters(entry), 0.0F);
             if (explained <= most) continue;
             most = explained;
             best = faces_.size() - 1;
@@ -198,12 +190,12 @@ class Type {
         drawn_ = &faces_[best];
     }
 
-    double size_in(ByteView typeface, const std::vector<Entry*>& entries) const {
+    double size_in(ByteView typeface, std::span<const Entry> entries) const {
         const DrawnLetters letters(typeface, size_, rows_);
         std::vector<double> sizes;
-        for (const Entry* entry : entries) {
-            const double width = letters.places_of(entry->text).back();
-            sizes.push_back(size_ * words_[entry->index].word.box.width() / std::max(width, 1.0));
+        for (const Entry& entry : entries) {
+            const double width = letters.places_of(entry.text).back();
+            sizes.push_back(size_ * words_[entry.index].word.box.width() / std::max(width, 1.0));
         }
         return std::clamp(middle_of(sizes), size_ / 2, 2 * size_);
     }

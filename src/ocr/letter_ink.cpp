@@ -12,22 +12,6 @@ namespace orvan::ocr {
 
 namespace {
 
-constexpr float faintest = 0.3F;  // paper has a grain
-
-// Along the way from the paper's colour to the ink's.
-float ink_at(const Image& picture, std::int64_t x, std::int64_t y, const WordColours& colours) {
-    if (x < 0 || y < 0 || x >= picture.width || y >= picture.height) return 0;
-    const Colour pixel = colour_at(picture, x, y);
-    float way = 0, length = 0;
-    for (std::size_t i = 0; i < 3; ++i) {
-        const auto whole = static_cast<float>(colours.ink[i] - colours.paper[i]);
-        way += whole * static_cast<float>(pixel[i] - colours.paper[i]);
-        length += whole * whole;
-    }
-    const float share = length > 0 ? way / length : 0;
-    return share < faintest ? 0 : std::min(share, 1.0F);
-}
-
 // A quarter of each neighbour's ink, and half of its own.
 void mix_neighbours(std::vector<float>& ink, std::size_t step) {
     std::vector<float> out(ink.size());
@@ -42,16 +26,17 @@ void mix_neighbours(std::vector<float>& ink, std::size_t step) {
 }  // namespace
 
 Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours, InkRows rows) {
-    const auto left = static_cast<std::int64_t>(std::floor(word.box.x0)) - ink_margin;
-    const auto right = static_cast<std::int64_t>(std::ceil(word.box.x1)) + ink_margin;
-    const auto top = static_cast<std::int64_t>(word.box.y0 - word_margin);
-    const auto bottom = static_cast<std::int64_t>(word.box.y1 + word_margin);
+    const auto begin = static_cast<std::int64_t>(std::floor(word.box.x0)) - ink_margin;
+    const auto end = static_cast<std::int64_t>(std::ceil(word.box.x1)) + ink_margin;
+    const auto [left, top, right, bottom] = area_around(word.box, word_margin, picture);
     Ink ink{rows.height(), {}};
-    for (std::int64_t x = left; x < right; ++x) {
+    for (std::int64_t x = begin; x < end; ++x) {
         const float along = static_cast<float>(x) - word.box.x0;
         const std::int64_t baseline = std::lround(word.baseline + word.line.slope * along);
-        for (std::int64_t y = baseline - rows.above; y < baseline + rows.below; ++y)
-            ink.values.push_back(y < top || y >= bottom ? 0 : ink_at(picture, x, y, colours));
+        for (std::int64_t y = baseline - rows.above; y < baseline + rows.below; ++y) {
+            const bool is_inside = x >= left && x < right && y >= top && y < bottom;
+            ink.values.push_back(is_inside ? ink_in(colour_at(picture, x, y), colours) : 0);
+        }
     }
     return ink;
 }

@@ -9,8 +9,8 @@
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/resources.h"
+#include "pdfobj/stream_data.h"
 #include "pdfobj/structure/marked_content.h"
-#include "pdfobj/unfolded_forms.h"
 
 namespace orvan::ocr {
 
@@ -21,6 +21,10 @@ bool is_about_text(std::string_view name) {
     return has_word("BT ET Tj TJ ' \" Td TD Tm T* Tf Tc Tw Tz TL Ts Tr", name);
 }
 
+bool paints(std::string_view name) {
+    return has_word("S s f F f* B B* b b* sh Do BI", name);
+}
+
 class TextRemoval {
   public:
     TextRemoval(const pdfobj::Document& document, QPDFObjectHandle page)
@@ -29,18 +33,23 @@ class TextRemoval {
     void run() {
         const pdfobj::PageContent content = pdfobj::page_content(page_);
         if (!content.whole) return;
-        const pdfobj::UnfoldedContent unfolded =
-            pdfobj::unfold_forms(document_, page_, content.text);
-        const std::optional<std::string> left = without_text(unfolded.text);
-        if (!left) return;
         pdfobj::own_resources(page_);  // other pages may share those that it has
-        pdfobj::set_page_content(document_, page_, {*left});
+        const std::optional<Result> result =
+            without_text(content.text, page_.getKey("/Resources"), 0);
+        if (!result || !result->has_changed) return;
+        pdfobj::set_page_content(document_, page_, {result->content});
         drop_fonts();
-        for (const std::string& name : unfolded.former_names)
+        for (const std::string& name : dropped_forms_)
             page_.getKey("/Resources").getKey("/XObject").removeKey(name);
     }
 
   private:
+    struct Result {
+        std::string content;
+        bool has_changed = false;
+        bool paints = false;  // anything at all
+    };
+
     // The page has them to itself only in a list of its own.
     void drop_fonts() {
         QPDFObjectHandle resources = page_.getKey("/Resources");
@@ -51,18 +60,22 @@ class TextRemoval {
         if (!kept_fonts_.empty()) resources.replaceKey("/Font", kept);
     }
 
-    // None when the content has no text, or cannot be read to its end.
-    std::optional<std::string> without_text(std::string_view content) {
-        std::string left;
+    // None when the content cannot be read to its end.
+    std::optional<Result> without_text(std::string_view content, QPDFObjectHandle resources,
+                                       int depth) {
+        Result result;
         std::size_t copied = 0;
         std::vector<bool> marks;  // those that are open, and whether each lies in a stamp
-        const auto remove = [&](const pdfobj::Operation& operation) {
-            left += content.substr(copied, operation.begin - copied);
+        const auto replace = [&](const pdfobj::Operation& operation, std::string_view text) {
+            result.content += content.substr(copied, operation.begin - copied);
+            result.content += text;
             copied = operation.end;
             // What is left would grow with every recognition.
             constexpr std::string_view space = " \r\n";
-            if (!left.empty() && space.find(left.back()) != space.npos)
+            if (!result.content.empty() && space.find(result.content.back()) != space.npos) {
                 copied = std::min(content.find_first_not_of(space, copied), content.size());
+            }
+            result.has_changed = true;
         };
         const bool is_whole =
             pdfobj::for_each_operation(content, [&](const pdfobj::Operation& operation) {
@@ -74,20 +87,44 @@ class TextRemoval {
                                     tag == pdfobj::artifact_mark);
                 } else if (operation.name == "EMC" && !marks.empty()) {
                     marks.pop_back();
-                } else if (is_stamped && operation.name == "Tf" && !operation.operands.empty()) {
-                    kept_fonts_.insert(pdfobj::name_operand(operation.operands.front()));
-                } else if (!is_stamped && is_about_text(operation.name)) {
-                    remove(operation);
+                } else if (is_stamped && is_about_text(operation.name)) {
+                    result.paints = true;
+                    if (operation.name == "Tf" && !operation.operands.empty())
+                        kept_fonts_.insert(pdfobj::name_operand(operation.operands.front()));
+                } else if (is_about_text(operation.name)) {
+                    replace(operation, "");
+                } else if (operation.name == "Do" && depth == 0 && !operation.operands.empty()) {
+                    const auto form = changed_form(resources, operation.operands.front());
+                    if (form) replace(operation, *form);
+                    if (!form || !form->empty()) result.paints = true;
+                } else if (paints(operation.name)) {
+                    result.paints = true;
                 }
                 return true;
             });
-        if (!is_whole || copied == 0) return std::nullopt;
-        left += content.substr(copied);
-        return left;
+        if (!is_whole) return std::nullopt;
+        result.content += content.substr(copied);
+        return result;
+    }
+
+    // What to write in place of the form; none when it can stay as it is.
+    std::optional<std::string> changed_form(QPDFObjectHandle resources, std::string_view name) {
+        QPDFObjectHandle form = pdfobj::resource(resources, "/XObject", name);
+        Bytes content;
+        if (!form.isFormXObject() || !pdfobj::append_decoded_data(content, form))
+            return std::nullopt;
+        const auto result = without_text(as_text(content), form.getDict().getKey("/Resources"), 1);
+        if (!result || !result->has_changed) return std::nullopt;
+        dropped_forms_.push_back(pdfobj::name_operand(name));
+        if (!result->paints) return "";
+        QPDFObjectHandle copy = form.copyStream();
+        pdfobj::replace_data(copy, as_bytes(result->content));
+        return pdfobj::add_resource(page_, "/XObject", copy) + " Do";
     }
 
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;
+    std::vector<std::string> dropped_forms_;
     std::set<std::string> kept_fonts_;
 };
 

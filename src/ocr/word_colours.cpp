@@ -55,14 +55,9 @@ Colour ink_of(std::vector<Colour> pixels, const Colour& paper) {
 // edges. So it hardly matters which letters a word has.
 double stroke_width(const std::vector<Colour>& pixels, std::size_t row_length,
                     const WordColours& colours) {
-    const double contrast = difference(colours.ink, colours.paper);
-    const auto ink = [&](std::size_t i) {
-        constexpr double faintest = 0.2;  // paper has a grain
-        const double share = difference(pixels[i], colours.paper) / contrast;
-        return share < faintest ? 0 : std::min(share, 1.0);
-    };
+    const auto ink = [&](std::size_t i) { return ink_in(pixels[i], colours); };
     double covered = 0, edges = 0;
-    for (std::size_t i = 0; contrast > 0 && i < pixels.size(); ++i) {
+    for (std::size_t i = 0; i < pixels.size(); ++i) {
         covered += ink(i);
         if ((i + 1) % row_length != 0) edges += std::abs(ink(i + 1) - ink(i));
         if (i + row_length < pixels.size()) edges += std::abs(ink(i + row_length) - ink(i));
@@ -105,6 +100,18 @@ Colour colour_at(const Image& picture, std::int64_t x, std::int64_t y) {
         &picture.pixels[static_cast<std::size_t>(y * picture.width + x) * picture.channels];
     return picture.channels == 1 ? Colour{*pixel, *pixel, *pixel}
                                  : Colour{pixel[0], pixel[1], pixel[2]};
+}
+
+float ink_in(const Colour& pixel, const WordColours& colours) {
+    constexpr float faintest = 0.3F;  // paper has a grain
+    float way = 0, length = 0;
+    for (std::size_t i = 0; i < 3; ++i) {
+        const auto whole = static_cast<float>(colours.ink[i] - colours.paper[i]);
+        way += whole * static_cast<float>(pixel[i] - colours.paper[i]);
+        length += whole * whole;
+    }
+    const float share = length > 0 ? way / length : 0;
+    return share < faintest ? 0 : std::min(share, 1.0F);
 }
 
 WordColours sample_word_colours(const Image& picture, const PixelBox& word, float letter_height) {

@@ -23,6 +23,9 @@ inline constexpr float word_margin = 2;
 
 Colour colour_at(const Image& picture, std::int64_t x, std::int64_t y);
 
+// How much ink there is in a pixel, from 0 to 1: its way from the paper's colour to the ink's.
+float ink_in(const Colour& pixel, const WordColours& colours);
+
 // Pixels of a picture; the ends are exclusive.
 struct PixelArea {
     std::int64_t left, top, right, bottom;

@@ -68,5 +68,18 @@ TEST(InkProof, TellsMisreadAmounts) {
         EXPECT_EQ(proven[i], i < sound) << page.words[i].word.text;
 }
 
+// The recognition takes the same letter for another one each time.
+TEST(InkProof, TellsWhatIsMisreadThroughoutThePage) {
+    Page page;
+    for (int i = 0; i < 20; ++i) {
+        const std::string amount = "$" + std::to_string(120 + 43 * i) + ".50";
+        page.add(amount, amount);
+        page.add("S" + amount, (i % 2 == 0 ? "$" : "8") + amount);
+    }
+    const std::vector<bool> proven = find_proven(page.picture, page.words);
+    for (std::size_t i = 0; i < proven.size(); ++i)
+        EXPECT_EQ(proven[i], i % 2 == 0) << page.words[i].word.text;
+}
+
 }  // namespace
 }  // namespace orvan::ocr
