@@ -320,8 +320,9 @@ std::optional<std::string> format_date(std::string_view picture, std::string_vie
     if (typed->has_dots && is_month_first && picture.find('.') == picture.npos)
         std::swap(order, other);
     std::optional<Moment> moment = read_moment(*typed, order, current_year);
-    // "31/12" is clear everywhere.
-    if (!moment && typed->numbers.size() > 1) moment = read_moment(*typed, other, current_year);
+    // "31/12" is clear everywhere, and "5.13." a slip.
+    if (!moment && typed->numbers.size() > 1 && (is_month_first || !typed->has_dots))
+        moment = read_moment(*typed, other, current_year);
     if (!moment) return std::nullopt;
     std::string text;
     for (const PictureToken& token : tokens)

@@ -245,7 +245,8 @@ std::optional<std::string> format_violation_message(const FieldBehaviour& format
         return "The value must be a number, such as " + number + " for " + shown + ".";
     }
     if (std::holds_alternative<DateFormat>(format)) {
-        const std::string date = as_shown("2025-12-31 15:30");
+        std::string date = as_shown("2025-12-31 15:30");
+        if (date.ends_with('.')) date.pop_back();
         return "The value must be a date, such as " + date + ".";
     }
     if (std::holds_alternative<TimeFormat>(format)) {

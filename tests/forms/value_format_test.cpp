@@ -69,6 +69,7 @@ TEST(ValueFormat, ValuesAreWrittenAsTheFieldSays) {
         {DateFormat{"mm/dd/yyyy"}, "31/12/2026", "12/31/2026"},
         {DateFormat{"mm/dd/yyyy h:MM tt"}, "5/12/2026 3:30 p.m.", "05/12/2026 3:30 pm"},
         {DateFormat{"mm.dd.yyyy"}, "5.12.2026", "05.12.2026"},
+        {DateFormat{"dd.mm.yyyy"}, "5.13.2026", none},
         {DateFormat{"dd.mm.yyyy"}, "5/12/2026", "05.12.2026"},
         {DateFormat{"mm/dd/yyyy"}, "13/45/2024", none},
         {DateFormat{"mm/dd/yyyy"}, "99999999999/1/1", none},
