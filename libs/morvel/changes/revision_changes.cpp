@@ -22,6 +22,7 @@ namespace {
 
 // Honest files stay far below; a small hostile one could otherwise cost hours.
 constexpr std::size_t most_things = 5'000'000;
+constexpr int deepest_move = 100;
 
 struct Spot {
     Part part = Part::Other;
@@ -30,7 +31,7 @@ struct Spot {
 };
 
 struct Thing {
-    ObjectId id;
+    ObjectId id, later_id;  // in both revisions: some things may move
     Spot spot;
     auto operator<=>(const Thing&) const = default;
 };
@@ -127,11 +128,11 @@ class Walk {
         // The catalog may have got a new number.
         QPDFObjectHandle former = before_.document.catalog(), present = after_.document.catalog();
         for (const QPDFObjectHandle& catalog : {present, former})
-            meet({id_of(catalog), {Part::Catalog}});
+            meet({id_of(catalog), id_of(catalog), {Part::Catalog}});
         open_.clear();
         compare_values(former, present, {Part::Catalog});
         for (const std::uint32_t number : before_.stored.holders()) {
-            if (!is_changed(number)) meet({{number, 0}, {Part::Other}});
+            if (!is_changed(number)) meet({{number, 0}, {number, 0}, {Part::Other}});
         }
     }
 
@@ -145,8 +146,8 @@ class Walk {
     }
 
     void visit(const Thing& thing) {
-        const auto& [id, spot] = thing;
-        if (!is_changed(id.number)) {
+        const auto& [id, later_id, spot] = thing;
+        if (id == later_id && !is_changed(id.number)) {
             QPDFObjectHandle object = before_.document.object(id);
             // It can have run beyond the end of the earlier revision.
             if (object.isNull() && !after_.document.object(id).isNull()) {
@@ -161,7 +162,7 @@ class Walk {
             text_in(before_) != text_in(after_))
             return annotations_.may_correct(id) ? void() : differ(spot);
         auto before = read(before_, id);
-        const auto after = read(after_, id);
+        const auto after = read(after_, later_id);
         if (!before || !after) return differ(spot);
         const bool is_still_nothing = before->isNull() && is_nothing(*after, spot.part);
         if (!is_still_nothing) compare_values(*before, *after, own_spot(id, spot));
@@ -180,7 +181,7 @@ class Walk {
         std::vector<Reference> references;
         add_references(value, spot.part, references);
         for (const Reference& reference : references)
-            meet({reference.target, spot_below(spot, reference.part)});
+            meet({reference.target, reference.target, spot_below(spot, reference.part)});
     }
 
     // None for what readers read in different ways: many look only at a reference's first number.
@@ -195,18 +196,22 @@ class Walk {
 
     void compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         if (spot.part == Part::Free) return;
-        if (before.isIndirect() && after.isIndirect() && id_of(before) == id_of(after))
-            return meet({id_of(before), spot});
-        if ((before.isIndirect() || after.isIndirect()) && !may_move(spot.part) &&
-            !before.isNull() && !after.isNull()) {
+        if (before.isIndirect() && after.isIndirect() &&
+            (id_of(before) == id_of(after) || may_move(spot.part)))
+            return meet({id_of(before), id_of(after), spot});
+        const bool has_moved = before.isIndirect() || after.isIndirect();
+        if (has_moved && !may_move(spot.part) && !before.isNull() && !after.isNull())
             return differ(spot);
-        }
         const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle value) {
             return value.isIndirect() ? read(revision, id_of(value)) : std::optional(value);
         };
         const auto former = resolve(before_, before), present = resolve(after_, after);
         if (!former || !present) return differ(spot);
+        // References can lead in a ring, in which each revision has others.
+        if (depth_ == deepest_move) throw CoreError::invalid_structure("objects hold each other");
+        depth_ += has_moved;
         compare_values(*former, *present, spot);
+        depth_ -= has_moved;
     }
 
     void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& expected) {
@@ -341,7 +346,7 @@ class Walk {
         if (met_[thing].spot.part == Part::Form) return "the form";
         const std::string object = "object " + std::to_string(met_[thing].id.number);
         for (; thing != 0; thing = holders_[thing]) {
-            const auto& [id, spot] = met_[thing];
+            const auto& [id, later_id, spot] = met_[thing];
             const std::string field =
                 spot.part == Part::Annotation ? field_name(before_.document.object(id)) : "";
             if (!field.empty()) return "the field " + quoted_name(field);
@@ -391,6 +396,7 @@ class Walk {
     std::map<Thing, std::uint32_t> numbers_;
     std::vector<std::uint32_t> open_;  // still to be visited
     std::uint32_t current_ = 0;
+    int depth_ = 0;  // of things that moved, below the current one
 };
 
 }  // namespace
