@@ -77,12 +77,13 @@ void assign_signatures(std::vector<RevisionInfo>& revisions,
 std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
                                              const std::optional<orvan::pdfobj::Password>& password,
                                              const RevisionInfo& revision) {
-    if (!read_file_end(orvan::as_text(*pdf).substr(0, revision.marker_end))) return std::nullopt;
+    const std::string_view file = orvan::as_text(*pdf).substr(0, revision.marker_end);
+    if (!read_file_end(file)) return std::nullopt;
     try {
         Document document = Document::open(
             pdf, {.password = password, .recover = false, .length = revision.marker_end});
         RevisionObjects stored(document);
-        return ParsedRevision{std::move(document), std::move(stored)};
+        return ParsedRevision{file, std::move(document), std::move(stored)};
     } catch (const PdfError&) {
         return std::nullopt;
     }
@@ -100,17 +101,15 @@ class ChangeReview {
     // Compares the revision with the one before it.
     void judge(RevisionInfo& revision) {
         std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
-        if (current_ && !trap_) trap_ = find_trap(text_until(end_), *current_);
+        if (current_ && !trap_) trap_ = find_trap(*current_);
         revision.comments = std::move(comments_);
         if (current_ && next) {
             judge_changes(*current_, *next, revision);
             current_->document.require_readable();
             next->document.require_readable();
             if (revision.doubt.empty()) revision.doubt = trap_.value_or("");
-            if (revision.doubt.empty()) {
-                revision.doubt = find_doubt(text_until(revision.marker_end), end_, *current_, *next,
-                                            revision.revived_objects);
-            }
+            if (revision.doubt.empty())
+                revision.doubt = find_doubt(*current_, *next, revision.revived_objects);
         } else {
             revision.object_to("the revision cannot be read as it stands");
         }
@@ -119,20 +118,13 @@ class ChangeReview {
     }
 
   private:
-    std::string_view text_until(std::size_t end) const {
-        return orvan::as_text(*pdf_).substr(0, end);
-    }
-
     void take(std::optional<ParsedRevision> revision, RevisionInfo& info) {
+        const std::size_t begin = current_ && !has_flaw_ ? current_->file.size() : 0;
         current_ = std::move(revision);
-        const std::size_t begin = std::exchange(end_, info.marker_end);
         if (!current_) return;
-        info.unsigned_part = find_unsigned_part(text_until(end_), has_unsigned_part_ ? 0 : begin,
-                                                current_->stored, info.unsigned_gaps);
-        has_unsigned_part_ |= !info.unsigned_part.empty();
-        info.second_reading =
-            find_second_reading(text_until(end_), has_second_reading_ ? 0 : begin, *current_);
-        has_second_reading_ |= !info.second_reading.empty();
+        info.unsigned_part = find_unsigned_part(*current_, begin, info.unsigned_gaps);
+        info.second_reading = find_second_reading(*current_, begin);
+        has_flaw_ |= !info.unsigned_part.empty() || !info.second_reading.empty();
         object_count_ += current_->stored.all().size();
         if (object_count_ > largest_object_count)
             throw CoreError::invalid_structure("too many revisions");
@@ -141,9 +133,7 @@ class ChangeReview {
     const SharedBytes& pdf_;
     const std::optional<orvan::pdfobj::Password>& password_;
     std::optional<ParsedRevision> current_;
-    std::size_t end_ = 0;                         // of it
-    bool has_unsigned_part_ = false;              // which may run on through later updates
-    bool has_second_reading_ = false;             // likewise
+    bool has_flaw_ = false;                       // which may run on through later updates
     std::optional<std::string> trap_;             // in the first revision, once it was looked for
     std::set<orvan::pdfobj::ObjectId> comments_;  // that came since then
     std::size_t object_count_ = 0;
@@ -186,11 +176,10 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
 
 bool has_trap(const SharedBytes& pdf) {
     const RevisionInfo last = find_revisions(orvan::as_text(*pdf)).back();
-    const std::string_view file = orvan::as_text(*pdf).substr(0, last.marker_end);
     const auto revision = parse_revision(pdf, {}, last);
-    return !revision || !find_trap(file, *revision).empty() ||
-           !find_unsigned_part(file, 0, revision->stored, {}).empty() ||
-           !find_second_reading(file, 0, *revision).empty();
+    return !revision || !find_trap(*revision).empty() ||
+           !find_unsigned_part(*revision, 0, {}).empty() ||
+           !find_second_reading(*revision, 0).empty();
 }
 
 std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
