@@ -320,12 +320,11 @@ class Walk {
     bool is_new_font_drawn() {
         if (new_fonts_.empty()) return false;
         return std::ranges::any_of(met_, [&](const Thing& thing) {
-            QPDFObjectHandle object = before_.document.object(thing.id);
-            const std::string content = drawing_text(object, thing.spot.part);
-            return is_drawing_unreadable(object, thing.spot.part) ||
-                   std::ranges::any_of(names_in(content), [&](const std::string& font) {
-                       return new_fonts_.contains(font);
-                   });
+            const auto& [text, is_whole] =
+                drawing_text(before_.document.object(thing.id), thing.spot.part);
+            return !is_whole || std::ranges::any_of(names_in(text), [&](const std::string& font) {
+                return new_fonts_.contains(font);
+            });
         });
     }
 
