@@ -179,7 +179,6 @@ bool is_tag_of_field(QPDFObjectHandle tag, int depth) {
 }
 
 DrawingText drawing_text(QPDFObjectHandle stream, Part part) {
-    constexpr std::size_t largest_content = 1 << 28;
     static const std::set<Part> drawn{Part::Drawing, Part::Look, Part::Resources, Part::Content};
     if (!stream.isStream() || !drawn.contains(part)) return {};
     // Pictures and fonts have neither a frame nor resources. What a drawing calls itself says
@@ -189,7 +188,7 @@ DrawingText drawing_text(QPDFObjectHandle stream, Part part) {
         part == Part::Content || entries.hasKey("/BBox") || entries.hasKey("/Resources");
     if (!is_sure && entries.getKey("/Subtype").isNameAndEquals("/Image")) return {};
     orvan::Bytes data;
-    const bool is_whole = orvan::pdfobj::append_decoded_data(data, stream, largest_content);
+    const bool is_whole = orvan::pdfobj::append_decoded_data(data, stream);
     const std::string_view text = orvan::as_text(data);
     if (!is_sure && text.find('\0') != text.npos) return {};
     return {std::string(text), is_whole || !is_sure};

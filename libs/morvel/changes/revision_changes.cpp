@@ -104,7 +104,6 @@ class Walk {
         }
         annotations_.finish(annotations);
         find_revived_objects();
-        if (info_.objection.empty()) annotations_.note_drawn_pages();
     }
 
   private:
@@ -351,8 +350,7 @@ class Walk {
             if (!field.empty()) return "the field " + quoted_name(field);
             if (spot.part != Part::Page) continue;
             const auto pages = orvan::pdfobj::read_pages(before_.document);
-            const auto page = std::ranges::find(
-                pages, id, [](const QPDFObjectHandle& candidate) { return id_of(candidate); });
+            const auto page = std::ranges::find(pages, id, id_of);
             if (page == pages.end()) return "the list of pages";
             return "page " + std::to_string(page - pages.begin() + 1);
         }

@@ -89,63 +89,54 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
     }
 }
 
-// Takes the revisions one after the other. Only two of them are in memory at a time.
-class ChangeReview {
-  public:
-    ChangeReview(const SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password,
-                 RevisionInfo& first)
-        : pdf_(pdf), password_(password) {
-        take(parse_revision(pdf, password, first), first);
-    }
+// Compares the revision with the one before it, whose comments it has taken over.
+void judge_update(const ParsedRevision& before, const ParsedRevision& after,
+                  const std::string& trap, RevisionInfo& revision) {
+    judge_changes(before, after, revision);
+    before.document.require_readable();
+    after.document.require_readable();
+    if (revision.doubt.empty()) revision.doubt = trap;
+    if (revision.doubt.empty())
+        revision.doubt = find_doubt(before, after, revision.revived_objects);
+}
 
-    // Compares the revision with the one before it.
-    void judge(RevisionInfo& revision) {
-        std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
-        if (current_ && !trap_) trap_ = find_trap(*current_);
-        revision.comments = std::move(comments_);
-        if (current_ && next) {
-            judge_changes(*current_, *next, revision);
-            current_->document.require_readable();
-            next->document.require_readable();
-            if (revision.doubt.empty()) revision.doubt = trap_.value_or("");
-            if (revision.doubt.empty())
-                revision.doubt = find_doubt(*current_, *next, revision.revived_objects);
-        } else {
+// One after the other. Only two of them are in memory at a time.
+void judge_revisions(const SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password,
+                     std::span<RevisionInfo> revisions) {
+    std::optional<ParsedRevision> before;
+    std::optional<std::string> trap;  // in the first revision, once it was looked for
+    bool has_flaw = false;            // which may run on through later updates
+    std::size_t object_count = 0;
+    for (std::size_t i = 0; i < revisions.size(); ++i) {
+        RevisionInfo& revision = revisions[i];
+        std::optional<ParsedRevision> after = parse_revision(pdf, password, revision);
+        if (before && !trap) trap = find_trap(*before);
+        if (i > 0) revision.comments = revisions[i - 1].comments;
+        if (before && after) {
+            judge_update(*before, *after, *trap, revision);
+        } else if (i > 0) {
             revision.object_to("the revision cannot be read as it stands");
         }
-        comments_ = revision.comments;
-        take(std::move(next), revision);
-    }
-
-  private:
-    void take(std::optional<ParsedRevision> revision, RevisionInfo& info) {
-        const std::size_t begin = current_ && !has_flaw_ ? current_->file.size() : 0;
-        current_ = std::move(revision);
-        if (!current_) return;
-        info.unsigned_part = find_unsigned_part(*current_, begin, info.unsigned_gaps);
-        info.second_reading = find_second_reading(*current_, begin);
-        has_flaw_ |= !info.unsigned_part.empty() || !info.second_reading.empty();
-        object_count_ += current_->stored.all().size();
-        if (object_count_ > largest_object_count)
+        const std::size_t begin = before && !has_flaw ? before->file.size() : 0;
+        before = std::move(after);
+        if (!before) continue;
+        revision.unsigned_part = find_unsigned_part(*before, begin, revision.unsigned_gaps);
+        revision.second_reading = find_second_reading(*before, begin);
+        has_flaw |= !revision.unsigned_part.empty() || !revision.second_reading.empty();
+        object_count += before->stored.all().size();
+        if (object_count > largest_object_count)
             throw CoreError::invalid_structure("too many revisions");
     }
-
-    const SharedBytes& pdf_;
-    const std::optional<orvan::pdfobj::Password>& password_;
-    std::optional<ParsedRevision> current_;
-    bool has_flaw_ = false;                       // which may run on through later updates
-    std::optional<std::string> trap_;             // in the first revision, once it was looked for
-    std::set<orvan::pdfobj::ObjectId> comments_;  // that came since then
-    std::size_t object_count_ = 0;
-};
+}
 
 std::string objection_to(const RevisionInfo& later, const RevisionInfo& own,
                          const ChangeLimits& limits, bool is_signed_later) {
     if (!later.objection.empty()) return later.objection;
     for (const Deed& deed : later.deeds) {
         const bool is_free = deed.liberty != Liberty::None && limits.liberty >= deed.liberty;
-        const bool is_signed = later.has_signature || is_signed_later;
-        if (!is_free && !(deed.takes_a_signature && is_signed)) return deed.what;
+        const bool is_vouched_for =
+            deed.liberty != Liberty::Comment && (later.has_signature || is_signed_later);
+        if (!is_free && !is_vouched_for) return deed.what;
         if (own.comments.contains(deed.comment)) return deed.what;
         if (deed.field && limits.locks_field(*deed.field))
             return deed.what + " though it was locked";
@@ -163,11 +154,8 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
     assign_signatures(revisions, signatures);
     if (revisions.size() > largest_revision_count)
         throw CoreError::invalid_structure("too many revisions");
-    if (revisions.empty()) return {{}, pdf->size()};
     try {
-        ChangeReview review(pdf, password, revisions.front());
-        for (RevisionInfo& later : std::span(revisions).subspan(1))
-            review.judge(later);
+        judge_revisions(pdf, password, revisions);
     } catch (const PdfError& error) {
         throw CoreError::object_library(error.what());
     }
