@@ -69,10 +69,15 @@ std::size_t length_of_head(std::string_view file) {
     return std::min(file.find("%PDF-"), file.size());
 }
 
-// Shows the value of each object that stands behind `begin`: the text that it is part of, its place
-// there and its number.
+// Shows the number and the value of each object that stands behind `begin`, as written: with all
+// that readers could take for a part of it.
 template <typename Visit>
 void visit_values(const ParsedRevision& revision, std::size_t begin, const Visit& visit) {
+    const auto show = [&](std::uint32_t number, std::string_view text, std::size_t at) {
+        const std::optional<RawValue> value = read_raw_value(text, at);
+        const std::size_t end = value ? value->end : std::min(text.find("endobj", at), text.size());
+        visit(number, value, text.substr(at, end - at));
+    };
     const std::size_t head = length_of_head(revision.file);
     std::set<std::uint32_t> holders;
     for (const StoredObject& object : revision.stored.all()) {
@@ -81,30 +86,22 @@ void visit_values(const ParsedRevision& revision, std::size_t begin, const Visit
         if (object.holder != 0) {
             holders.insert(object.holder);
         } else if (const auto start = read_object_start(revision.file, place)) {
-            visit(revision.file, start->value, object.number);
+            show(object.number, revision.file, start->value);
         }
     }
     for (const std::uint32_t holder : holders) {
         const PackedObjects packed(revision.document.object({holder, 0}));
         for (const auto& [number, place] : packed.objects())
-            visit(packed.text(), place, number);
+            show(number, packed.text(), place);
     }
-}
-
-// The value with all that readers could take for a part of it.
-std::string_view written_value(std::string_view text, std::size_t at,
-                               const std::optional<RawValue>& value) {
-    const std::size_t end = value ? value->end : std::min(text.find("endobj", at), text.size());
-    return text.substr(at, end - at);
 }
 
 // The objects that refer to this one, as often as they do.
 std::vector<std::uint32_t> holders_of(std::uint32_t number, const ParsedRevision& revision) {
     std::vector<std::uint32_t> holders;
-    visit_values(revision, 0, [&](std::string_view text, std::size_t at, std::uint32_t by) {
+    visit_values(revision, 0, [&](std::uint32_t by, const auto&, std::string_view written) {
         orvan::pdfobj::find_possible_references(
-            written_value(text, at, read_raw_value(text, at)),
-            [&](std::uint32_t target) { return target == number; },
+            written, [&](std::uint32_t target) { return target == number; },
             [&](std::uint32_t, std::string_view) { holders.push_back(by); });
     });
     return holders;
@@ -165,15 +162,12 @@ bool leads_to_signature(std::string_view key) {
 }
 
 // To some readers names end at a zero byte: "/K#00" is another font, or the same one.
-bool has_short_name(std::string_view text, const RawValue& value) {
-    const auto ends_early = [](std::string_view word) {
-        return word.starts_with('/') && word.find("#00") != word.npos;
-    };
+bool has_short_name(std::string_view written) {
     bool found = false;
-    if (text.substr(value.begin, value.end - value.begin).find("#00") != text.npos) {
-        read_raw_value(text, value.begin,
-                       [&](std::string_view word, bool) { found |= ends_early(word); });
-    }
+    if (written.find("#00") == written.npos) return false;
+    read_raw_value(written, 0, [&](std::string_view word, bool) {
+        found |= word.starts_with('/') && word.find("#00") != word.npos;
+    });
     return found;
 }
 
@@ -492,11 +486,9 @@ class UpdateReview {
         const auto is_new = [&](std::uint32_t number) {
             return brought_.contains(number) && before_.stored.find(number).empty();
         };
-        visit_values(before_, 0, [&](std::string_view text, std::size_t at, std::uint32_t) {
-            const auto value = read_raw_value(text, at);
+        visit_values(before_, 0, [&](std::uint32_t, const auto& value, std::string_view text) {
             orvan::pdfobj::find_possible_references(
-                written_value(text, at, value), is_new,
-                [&](std::uint32_t number, std::string_view written) {
+                text, is_new, [&](std::uint32_t number, std::string_view written) {
                     const bool is_plain = written == std::to_string(number) + " 0 R";
                     expect(value && !value->repeats_key && is_plain, doubt_about(number));
                 });
@@ -526,11 +518,9 @@ std::string find_second_reading(const ParsedRevision& revision, std::size_t begi
     if (const std::uint32_t page = find_odd_page(revision.document)) return doubt_about(page);
     std::string doubt;
     std::set<std::uint32_t> signatures;
-    visit_values(revision, begin, [&](std::string_view text, std::size_t at, std::uint32_t number) {
-        if (!doubt.empty()) return;
-        const auto value = read_raw_value(text, at);
-        if (!value) return;
-        if (has_short_name(text, *value) ||
+    visit_values(revision, begin, [&](std::uint32_t number, const auto& value, auto written) {
+        if (!doubt.empty() || !value) return;
+        if (has_short_name(written) ||
             (value->repeats_key && !holds_only_places(revision, number, *value)))
             doubt = doubt_about(number);
         if (value->find("/ByteRange")) signatures.insert(number);
@@ -542,10 +532,8 @@ std::string find_second_reading(const ParsedRevision& revision, std::size_t begi
             written, [&](std::uint32_t number) { return signatures.contains(number); },
             [&](std::uint32_t number, std::string_view) { doubt = doubt_about(number); });
     };
-    visit_values(revision, 0, [&](std::string_view text, std::size_t at, std::uint32_t) {
-        const auto value = read_raw_value(text, at);
-        if (!value || value->entries.empty())
-            return look_for_signatures(written_value(text, at, value));
+    visit_values(revision, 0, [&](std::uint32_t, const auto& value, std::string_view written) {
+        if (!value || value->entries.empty()) return look_for_signatures(written);
         for (const orvan::pdfobj::RawEntry& entry : value->entries)
             if (!leads_to_signature(entry.key)) look_for_signatures(entry.value);
     });

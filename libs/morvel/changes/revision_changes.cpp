@@ -8,6 +8,7 @@
 #include "parts.h"
 #include "pdfobj/object_comparison.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "revision_objects.h"
 #include "whole_document.h"
 
@@ -37,12 +38,6 @@ struct Thing {
 };
 
 using Entries = std::map<std::string, QPDFObjectHandle>;
-
-std::vector<QPDFObjectHandle> items_of(QPDFObjectHandle value) {
-    if (value.isArray()) return value.getArrayAsVector();
-    if (value.isNull()) return {};
-    return {value};
-}
 
 // Some readers know things by their number, and some want a value to stand where it is used. But
 // lists may move, as may the form, which many writers keep in the catalog, and the names of what a
@@ -239,8 +234,8 @@ class Walk {
     // All of the earlier items stay, in their order; what comes between them has to be allowed.
     void compare_lists(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         const bool is_of_tags = spot.part == Part::Tags;
-        auto old_items = items_of(before);
-        const auto new_items = items_of(after);
+        auto old_items = orvan::pdfobj::items_of(before);
+        const auto new_items = orvan::pdfobj::items_of(after);
         std::erase_if(old_items, [&](const QPDFObjectHandle& item) {
             return !is_of_tags && info_.comments.contains(id_of(item)) &&
                    std::ranges::find(new_items, id_of(item), id_of) == new_items.end() &&
