@@ -33,10 +33,9 @@ bool belongs_to(const std::set<orvan::pdfobj::ObjectId>& fields, QPDFObjectHandl
 
 // It or something above it.
 bool inherits_from(const std::set<orvan::pdfobj::ObjectId>& objects, QPDFObjectHandle object) {
-    return std::ranges::any_of(orvan::pdfobj::with_parents(object),
-                               [&](const orvan::pdfobj::Glance& holder) {
-                                   return objects.contains(id_of(holder.object()));
-                               });
+    return std::ranges::any_of(orvan::pdfobj::with_parents(object), [&](const auto& holder) {
+        return objects.contains(id_of(holder.object()));
+    });
 }
 
 // To viewers, whatever it calls itself: what an annotation is counts for little in a form.

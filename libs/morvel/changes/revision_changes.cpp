@@ -141,31 +141,27 @@ class Walk {
 
     void visit(const Thing& thing) {
         const auto& [id, later_id, spot] = thing;
+        // Looks and values belong to the field that holds them.
+        const Spot own{spot.part, spot.part == Part::Annotation ? id : spot.field};
         if (id == later_id && !is_changed(id.number)) {
             QPDFObjectHandle object = before_.document.object(id);
             // It can have run beyond the end of the earlier revision.
             if (object.isNull() && !after_.document.object(id).isNull()) {
                 info_.object_to("object " + std::to_string(id.number) + " has become readable");
             }
-            return follow(object, own_spot(id, spot));
+            return follow(object, own);
         }
-        const auto text_in = [&](const ParsedRevision& revision) {
-            return revision.document.object(id).unparseResolved();
-        };
         if (spot.part == Part::Annotation && info_.comments.contains(id) &&
-            text_in(before_) != text_in(after_))
+            before_.document.object(id).unparseResolved() !=
+                after_.document.object(id).unparseResolved())
             return annotations_.may_correct(id) ? void() : differ(spot);
         auto before = read(before_, id);
         const auto after = read(after_, later_id);
         if (!before || !after) return differ(spot);
         const bool is_still_nothing = before->isNull() && is_nothing(*after, spot.part);
-        if (!is_still_nothing) compare_values(*before, *after, own_spot(id, spot));
+        if (!is_still_nothing) compare_values(*before, *after, own);
     }
 
-    // Looks and values belong to the field that holds them.
-    static Spot own_spot(ObjectId id, const Spot& spot) {
-        return {spot.part, spot.part == Part::Annotation ? id : spot.field};
-    }
     static Spot spot_below(const Spot& holder, Part part) {
         return {part, part == Part::Look || part == Part::Value ? holder.field : ObjectId()};
     }

@@ -49,8 +49,11 @@ std::vector<RevisionInfo> find_revisions(std::string_view file) {
     return revisions;
 }
 
-bool ends_with(const RevisionInfo& revision, std::uint64_t signed_end) {
-    return revision.marker_end <= signed_end && signed_end <= revision.end_offset;
+// The one that ends with these signed bytes.
+auto find_signed(auto& revisions, std::uint64_t signed_end) {
+    return std::ranges::find_if(revisions, [&](const RevisionInfo& revision) {
+        return revision.marker_end <= signed_end && signed_end <= revision.end_offset;
+    });
 }
 
 // Leaves out what came before the first signature.
@@ -58,9 +61,7 @@ void assign_signatures(std::vector<RevisionInfo>& revisions,
                        std::span<const SignatureEnd> signatures) {
     auto first_signed = revisions.end();
     for (const SignatureEnd& signature : signatures) {
-        const auto revision = std::ranges::find_if(revisions, [&](const RevisionInfo& candidate) {
-            return ends_with(candidate, signature.end_offset);
-        });
+        const auto revision = find_signed(revisions, signature.end_offset);
         first_signed = std::min(first_signed, revision);
         if (revision == revisions.end()) continue;
         if (signature.standing == Standing::Worthless) continue;
@@ -172,9 +173,9 @@ bool has_trap(const SharedBytes& pdf) {
 
 std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
                                               std::uint64_t signed_end) {
-    for (std::size_t i = 0; i < analysis.revisions.size(); ++i)
-        if (ends_with(analysis.revisions[i], signed_end)) return i;
-    return std::nullopt;
+    const auto revision = find_signed(analysis.revisions, signed_end);
+    if (revision == analysis.revisions.end()) return std::nullopt;
+    return revision - analysis.revisions.begin();
 }
 
 LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
