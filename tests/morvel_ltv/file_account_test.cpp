@@ -190,7 +190,9 @@ TEST(FileAccount, HasNoVerdictWhereReadersTakeAThingForAnother) {
                    {70, page + "/Parent 4 0 R>>"}}},
              Case{"a name with a zero byte", {{70, "<</Font<</K#00 1 0 R>>>>"}}},
              Case{"a text like one", {{70, "<</Font#20(/K#00)>>"}}, false},
-             Case{"a signature", {{70, signature}, {71, "<</FT/Sig/T(a)/V 70 0 R>>"}}, false},
+             Case{"a signature",
+                  {{70, signature}, {71, "<</FT/Sig/T(a)/V 70 0 R/DV 70 0 R>>"}},
+                  false},
              Case{"a signature that is a note", {{70, signature}, {71, "[70 0 R]"}}},
              Case{"a signature that a note belongs to",
                   {{70, signature}, {71, "<</Subtype/Popup/Parent 70 0 R>>"}}},
@@ -199,6 +201,12 @@ TEST(FileAccount, HasNoVerdictWhereReadersTakeAThingForAnother) {
         file.update({.objects = test.objects});
         EXPECT_EQ(has_trap(file.bytes()), test.is_unclear) << test.name;
     }
+}
+
+// So some programs list what is no more.
+TEST(FileAccount, WhatIsListedAtTheFirstByteIsMissing) {
+    const RawUpdate update{.rows = "50 1\n@ 00000 n \n60 1\n0000000000 00000 n \n"};
+    EXPECT_FALSE(has_trap(update.append_to(signed_page()).bytes()));
 }
 
 // Some office programs name a place twice. Readers that differ in it lead people elsewhere on a

@@ -157,7 +157,7 @@ std::uint32_t find_odd_page(const orvan::pdfobj::Document& document) {
 }
 
 bool leads_to_signature(std::string_view key) {
-    constexpr std::array keys{"/V", "/Perms", "/DocMDP", "/UR", "/UR3"};
+    constexpr std::array keys{"/V", "/DV", "/Perms", "/DocMDP", "/UR", "/UR3"};
     return std::ranges::any_of(keys, [&](const char* name) { return is_name(key, name); });
 }
 
@@ -226,9 +226,11 @@ bool has_stray(const ParsedRevision& revision) {
     });
 }
 
-// Where a table leads to something else, many readers look for all objects.
+// Where a table leads to something else, many readers look for all objects. Some programs list what
+// is no more at the file's first byte.
 bool stand_where_listed(const ParsedRevision& revision) {
     return std::ranges::all_of(revision.stored.all(), [&](const StoredObject& object) {
+        if (object.offset == 0 && object.holder == 0) return true;
         const auto place = skip_white_space(revision.file, static_cast<std::size_t>(object.offset));
         const auto start = read_object_start(revision.file, place);
         return start && start->begin == place &&
