@@ -65,11 +65,15 @@ bool only_sets_flags(const std::string& key, QPDFObjectHandle before, QPDFObject
     return (now & ~flags) == (former & ~flags) && (former & ~now) == 0;
 }
 
-// What takes the number of an object that was never there is still nothing to who looks for a page
-// or a bookmark.
+// What takes the number of an object that was never there, such as the file of a font, is still
+// nothing to who looks for a page or a bookmark.
 bool is_nothing(QPDFObjectHandle object, Part part) {
-    return (part == Part::Page || part == Part::Way) && object.isStream() &&
-           object.getDict().getKeys() == std::set<std::string>{"/Length"};
+    static const std::set<std::string> of_fonts{"/Ascent",   "/Descent",   "/Flags",
+                                                "/FontBBox", "/FontFile3", "/FontName",
+                                                "/Length",   "/Subtype",   "/Type"};
+    return (part == Part::Page || part == Part::Way) &&
+           (object.isStream() || object.isDictionaryOfType("/FontDescriptor")) &&
+           std::ranges::includes(of_fonts, orvan::pdfobj::entries_of(object).getKeys());
 }
 
 class Walk {
@@ -89,6 +93,10 @@ class Walk {
             visit(Thing(met_[current_]));
         }
         if (!info_.objection.empty()) return;
+        // Readers take for a page whatever is listed as one.
+        if (orvan::pdfobj::read_pages(before_.document).size() !=
+            orvan::pdfobj::read_pages(after_.document).size())
+            info_.object_to("the list of pages was changed");
         if (are_values_drawn_otherwise(before_.document, after_.document)) {
             info_.object_to("fields show their values in another way");
         }
