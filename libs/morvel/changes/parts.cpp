@@ -150,11 +150,8 @@ Part seen_part(Part expected, QPDFObjectHandle object) {
                                                                                : Part::Field;
     }
     if (expected == Part::Value) return object.isDictionary() ? Part::Signature : Part::Look;
-    if (!object.isDictionary()) return expected;
-    if (expected == Part::Annotations) return Part::Annotation;
-    if (expected == Part::Tags) return Part::Tag;
-    if (expected == Part::Goal) return Part::Way;
-    return expected;
+    if (!object.isDictionary() || expected == Part::Goals) return expected;
+    return expected == Part::Goal ? Part::Way : part_of_item(expected, 0);
 }
 
 bool is_field(QPDFObjectHandle object) {

@@ -37,8 +37,6 @@ struct Thing {
     auto operator<=>(const Thing&) const = default;
 };
 
-using Entries = std::map<std::string, QPDFObjectHandle>;
-
 // Some readers know things by their number, and some want a value to stand where it is used. But
 // lists may move, as may the form, which many writers keep in the catalog, and the names of what a
 // page draws.
@@ -65,11 +63,15 @@ bool only_sets_flags(const std::string& key, QPDFObjectHandle before, QPDFObject
     return (now & ~flags) == (former & ~flags) && (former & ~now) == 0;
 }
 
-// What takes the number of an object that was never there is still nothing to who looks for a page
-// or a bookmark.
+// What takes the number of an object that was never there, such as the file of a font, is still
+// nothing to who looks for a page or a bookmark.
 bool is_nothing(QPDFObjectHandle object, Part part) {
-    return (part == Part::Page || part == Part::Way) && object.isStream() &&
-           object.getDict().getKeys() == std::set<std::string>{"/Length"};
+    static const std::set<std::string> of_fonts{"/Ascent",   "/Descent",   "/Flags",
+                                                "/FontBBox", "/FontFile3", "/FontName",
+                                                "/Length",   "/Subtype",   "/Type"};
+    return (part == Part::Page || part == Part::Way) &&
+           (object.isStream() || object.isDictionaryOfType("/FontDescriptor")) &&
+           std::ranges::includes(of_fonts, orvan::pdfobj::entries_of(object).getKeys());
 }
 
 class Walk {
@@ -89,6 +91,10 @@ class Walk {
             visit(Thing(met_[current_]));
         }
         if (!info_.objection.empty()) return;
+        // Readers take for a page whatever is listed as one.
+        if (orvan::pdfobj::read_pages(before_.document).size() !=
+            orvan::pdfobj::read_pages(after_.document).size())
+            info_.object_to("the list of pages was changed");
         if (are_values_drawn_otherwise(before_.document, after_.document)) {
             info_.object_to("fields show their values in another way");
         }
@@ -251,21 +257,19 @@ class Walk {
     void compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         // What pages take from their parents some writers give to the page itself. What fields and
         // notes take over, viewers know in different ways.
-        static const std::set<std::string> inherited_by_pages{"/Resources", "/MediaBox", "/CropBox",
-                                                              "/Rotate"};
-        const Entries old_entries = before.getDictAsMap(), new_entries = after.getDictAsMap();
-        Entries all = old_entries;
-        all.insert(new_entries.begin(), new_entries.end());
-        for (const auto& [key, any_value] : all) {
-            const auto find = [&](const Entries& entries, QPDFObjectHandle holder) {
-                const auto entry = entries.find(key);
-                if (entry != entries.end()) return entry->second;
-                return spot.part == Part::Page && inherited_by_pages.contains(key)
-                           ? inherited(holder, key)
-                           : QPDFObjectHandle::newNull();
-            };
-            QPDFObjectHandle old_value = find(old_entries, before);
-            QPDFObjectHandle new_value = find(new_entries, after);
+        std::map<std::string, QPDFObjectHandle> old_entries = before.getDictAsMap(),
+                                                new_entries = after.getDictAsMap();
+        if (spot.part == Part::Page) {
+            for (const char* key : {"/Resources", "/MediaBox", "/CropBox", "/Rotate"}) {
+                old_entries.try_emplace(key, inherited(before, key));
+                new_entries.try_emplace(key, inherited(after, key));
+            }
+        }
+        for (const auto& [key, value] : new_entries)
+            old_entries.try_emplace(key, QPDFObjectHandle::newNull());
+        for (auto& [key, old_value] : old_entries) {
+            QPDFObjectHandle new_value =
+                new_entries.try_emplace(key, QPDFObjectHandle::newNull()).first->second;
             const Step& step = step_to(spot.part, key);
             const Spot below = spot_below(spot, step.part);
             if (step.may == May::Begin && old_value.isNull() && new_value.isDictionary()) {
