@@ -41,11 +41,18 @@ export interface SelectedText {
   isBackwards: boolean;
   /** Of a table, only what belongs to its row or column from one end to the other. */
   cells?: Stretch[];
+  /** The place where a search has ended: people look at it, and have not chosen it for anything. */
+  isFound?: boolean;
 }
 
 const selected = signal<SelectedText | undefined>(undefined);
 /** None when nothing is selected, or something else than text. */
 export const selectedText = computed(() => selected.value);
+/** What a tool begins with that is taken up. Commands for the selection, such as copying, take any. */
+export function chosenText(document: OpenDocument) {
+  const now = selected.peek();
+  return now?.document === document && !now.isFound ? now : undefined;
+}
 
 const indexOf = (document: OpenDocument, page: Page) =>
   document.pages.value.findIndex(({ look }) => look === page.look);
@@ -75,9 +82,9 @@ export function selectText(document: OpenDocument, ...places: TextPlace[]) {
   selected.value = { document, start, end, isBackwards };
 }
 
-export function restoreSelection(former: SelectedText) {
+export function selectAsIs(selection: SelectedText) {
   select(onPages);
-  selected.value = former;
+  selected.value = selection;
 }
 
 export interface PointedText extends Pointed {
