@@ -4,11 +4,11 @@ import type { OpenDocument } from '../documents/open-document';
 import { formatNumber } from '../language/language';
 import { type Tool, tools, toolsAt } from '../tools/tool';
 import { currentViewer } from '../viewer/viewer-view';
-import { Button } from '../widgets/button';
+import { Button, type ButtonProps } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { type MenuEntries, MenuButton } from '../widgets/menu';
 import { canUse, useTool } from '../workspace/use-tool';
-import { keepFocusOnPages } from '../workspace/keep-focus';
+import { inUseOnPage, keepFocusOn, keepFocusOnPages } from '../workspace/keep-focus';
 import { toolEntry } from '../workspace/tool-rail';
 import { type ActionName, frameActions, menuEntry } from './actions';
 import { PageField } from './page-field';
@@ -29,8 +29,8 @@ export function Toolbar({ document }: { document: OpenDocument }) {
           <ToolButton key={tool.name} tool={tool} />
         ))}
         <span class="divider" />
-        <ActionButton name="undo" />
-        <ActionButton name="redo" />
+        <StepButton name="undo" letter="z" />
+        <StepButton name="redo" letter="y" />
         {document.isBusy.value && <progress class="busy" aria-label={text().working} />}
       </div>
       <PageField document={document} />
@@ -62,16 +62,29 @@ function ToolButton({ tool }: { tool: Tool }) {
   );
 }
 
-function ActionButton({ name, pressed }: { name: ActionName; pressed?: boolean }) {
+/** Where people type on a page it does what its key does there, and leaves them the keyboard. */
+function StepButton({ name, letter }: { name: ActionName; letter: string }) {
+  const press = () => {
+    const keys = new KeyboardEvent('keydown', { key: letter, ctrlKey: true, bubbles: true, cancelable: true });
+    const inUse = inUseOnPage();
+    if (inUse) inUse.dispatchEvent(keys);
+    else void perform(frameActions[name]);
+  };
+  return <ActionButton name={name} onClick={press} onMouseDown={keepFocusOn(inUseOnPage)} />;
+}
+
+type ActionButtonProps = { name: ActionName } & Pick<ButtonProps, 'pressed' | 'onClick' | 'onMouseDown'>;
+
+function ActionButton({ name, ...others }: ActionButtonProps) {
   const action: Action = frameActions[name];
   return (
     <Button
       icon={action.icon}
       title={titleOf(action.label(), action.keys)}
       disabled={!isEnabled(action)}
-      pressed={pressed}
       testId={name}
       onClick={() => void perform(action)}
+      {...others}
     />
   );
 }

@@ -234,21 +234,23 @@ export class Filling {
     });
   }
 
-  /** From a field: the keyboard goes on in the one whose value comes back. */
+  /** From a field: the keyboard goes on in the one whose value comes back, or else stays where it is. */
   async goBack(key: string, step: 'undo' | 'redo') {
     // What was just chosen there is the last step.
     await this.leave(key);
-    const viewer = currentViewer.peek();
+    const { activeElement } = window.document;
     const before = new Map(this.fields.all.peek().map(({ key, field }) => [key, valueOf(field)]));
     const version = this.document.contentVersion;
-    viewer?.focus();
     await this.document[step]();
     if (this.document.contentVersion === version) return;
     const after = await nextOf(this.fields.all);
     const isChanged = (one: PlacedField) =>
       this.takesFocus(one) && !one.field.calculated && before.get(one.key) !== valueOf(one.field);
     const changed = after.find(isChanged);
-    if (changed && window.document.activeElement === viewer?.scroller) this.enter(changed);
+    // Who types on by now means this one.
+    const isWaiting = window.document.activeElement === activeElement && !this.typed(key);
+    if (changed && isWaiting) this.enter(changed);
+    else if (!activeElement?.isConnected) currentViewer.peek()?.focus();
   }
 
   /** Leads to a field, wherever it is. */
