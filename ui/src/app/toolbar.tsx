@@ -4,7 +4,7 @@ import type { OpenDocument } from '../documents/open-document';
 import { formatNumber } from '../language/language';
 import { type Tool, tools, toolsAt } from '../tools/tool';
 import { currentViewer } from '../viewer/viewer-view';
-import { Button, type ButtonProps } from '../widgets/button';
+import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { type MenuEntries, MenuButton } from '../widgets/menu';
 import { canUse, useTool } from '../workspace/use-tool';
@@ -29,8 +29,10 @@ export function Toolbar({ document }: { document: OpenDocument }) {
           <ToolButton key={tool.name} tool={tool} />
         ))}
         <span class="divider" />
-        <StepButton name="undo" letter="z" />
-        <StepButton name="redo" letter="y" />
+        <span style="display: contents" onMouseDown={keepFocusOn(inUseOnPage)}>
+          <ActionButton name="undo" />
+          <ActionButton name="redo" />
+        </span>
         {document.isBusy.value && <progress class="busy" aria-label={text().working} />}
       </div>
       <PageField document={document} />
@@ -62,29 +64,23 @@ function ToolButton({ tool }: { tool: Tool }) {
   );
 }
 
-/** Where people type on a page it does what its key does there, and leaves them the keyboard. */
-function StepButton({ name, letter }: { name: ActionName; letter: string }) {
-  const press = () => {
-    const keys = new KeyboardEvent('keydown', { key: letter, ctrlKey: true, bubbles: true, cancelable: true });
-    const inUse = inUseOnPage();
-    if (inUse) inUse.dispatchEvent(keys);
-    else void perform(frameActions[name]);
-  };
-  return <ActionButton name={name} onClick={press} onMouseDown={keepFocusOn(inUseOnPage)} />;
-}
-
-type ActionButtonProps = { name: ActionName } & Pick<ButtonProps, 'pressed' | 'onClick' | 'onMouseDown'>;
-
-function ActionButton({ name, ...others }: ActionButtonProps) {
+function ActionButton({ name, pressed }: { name: ActionName; pressed?: boolean }) {
   const action: Action = frameActions[name];
+  const press = () => {
+    const key = action.keys?.[0]?.at(-1)?.toLowerCase();
+    const inUse = key && inUseOnPage();
+    if (!inUse) return void perform(action);
+    // Where people type, the key may mean letters.
+    inUse.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true, cancelable: true }));
+  };
   return (
     <Button
       icon={action.icon}
       title={titleOf(action.label(), action.keys)}
       disabled={!isEnabled(action)}
+      pressed={pressed}
       testId={name}
-      onClick={() => void perform(action)}
-      {...others}
+      onClick={press}
     />
   );
 }

@@ -1,4 +1,4 @@
-import { type ReadonlySignal, effect, signal } from '@preact/signals';
+import { signal } from '@preact/signals';
 import { failureText } from '../bridge/failure-text';
 import {
   type FieldPatch,
@@ -8,6 +8,7 @@ import {
   resetFormFields,
   setFormScriptsEnabled,
 } from '../bridge/forms';
+import { ofDocument } from '../documents/of-document';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { whyForbidden } from '../documents/permissions';
 import { isSigned } from '../signatures/signed';
@@ -43,18 +44,6 @@ const shortName = (field: FormField) =>
     .replace(/[\s.:]+$/, '');
 
 const saidOf = (field: FormField, message: string) => `${shortName(field)}: ${failureText(message)}`;
-
-/** What the signal holds after its next change. */
-function nextOf<Value>(values: ReadonlySignal<Value>): Promise<Value> {
-  const former = values.peek();
-  return new Promise((resolve) => {
-    const stop = effect(() => {
-      if (values.value === former) return;
-      resolve(values.value);
-      queueMicrotask(() => stop());
-    });
-  });
-}
 
 /**
  * Filling the form of a document. What is typed or chosen in a field becomes part of the document
@@ -243,7 +232,7 @@ export class Filling {
     const version = this.document.contentVersion;
     await this.document[step]();
     if (this.document.contentVersion === version) return;
-    const after = await nextOf(this.fields.all);
+    const after = await this.fields.next();
     const isChanged = (one: PlacedField) =>
       this.takesFocus(one) && !one.field.calculated && before.get(one.key) !== valueOf(one.field);
     const changed = after.find(isChanged);
@@ -326,13 +315,7 @@ export class Filling {
   }
 }
 
-const known = new WeakMap<OpenDocument, Filling>();
-
-export function fillingOf(document: OpenDocument) {
-  let filling = known.get(document);
-  if (!filling) known.set(document, (filling = new Filling(document)));
-  return filling;
-}
+export const fillingOf = ofDocument((document) => new Filling(document));
 
 /** For a click that a tool has no use for: it ends, and the field there is filled. False where none is. */
 export function fillAt(document: OpenDocument, { page, x, y }: PagePoint) {

@@ -98,12 +98,12 @@ export class Search {
   }
 
   /** Shows what is found while people type. */
-  ask(change: Partial<TextQuery>) {
+  ask = (change: Partial<TextQuery>) => {
     this.query.value = { ...this.query.peek(), ...change };
     this.hasReplaced.value = false;
     const search = this.refresh((results) => results.from(this.#start), pauseAfter(this.query.peek().words));
     search.then((isShown) => isShown && this.#reveal(), notifyFailure);
-  }
+  };
 
   /**
    * Searches once more; `choose` tells which match is looked at then. Answers false when a newer

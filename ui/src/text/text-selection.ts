@@ -14,8 +14,10 @@
 //     if (await dragText(viewer, document, event)) highlight(selectedText.peek()!);
 //   },
 import { batch, computed, effect, signal } from '@preact/signals';
+import { activeDocument } from '../documents/documents';
 import type { OpenDocument, Page } from '../documents/open-document';
-import { whyForbidden } from '../documents/permissions';
+import { type Permission, whyForbidden } from '../documents/permissions';
+import { whyNotChanged } from '../signatures/signed';
 import { clearSelection, select } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
 import { copyWords } from '../widgets/clipboard';
@@ -48,6 +50,11 @@ export interface SelectedText {
 const selected = signal<SelectedText | undefined>(undefined);
 /** None when nothing is selected, or something else than text. */
 export const selectedText = computed(() => selected.value);
+/** Whether the document can take something that is made of its selected text. */
+export function canUseText(permission?: Permission) {
+  const document = selected.value?.document;
+  return document !== undefined && document === activeDocument.value && !whyNotChanged(document, permission);
+}
 /** What a tool begins with that is taken up. Commands for the selection, such as copying, take any. */
 export function chosenText(document: OpenDocument) {
   const now = selected.peek();

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { Icon, type IconName } from './icon';
 
-export interface ButtonProps {
+interface ButtonProps {
   icon?: IconName;
   /** The name for screen readers and the tooltip, where the icon stands alone. */
   title?: string;
@@ -16,7 +16,6 @@ export interface ButtonProps {
   tabIndex?: -1;
   testId?: string;
   onClick?: (event: MouseEvent) => void;
-  onMouseDown?: (event: MouseEvent) => void;
 }
 
 export function Button(props: ButtonProps) {
@@ -33,7 +32,6 @@ export function Button(props: ButtonProps) {
       tabIndex={props.tabIndex}
       data-testid={props.testId}
       onClick={props.onClick}
-      onMouseDown={props.onMouseDown}
     >
       {icon && <Icon name={icon} />}
       {children}

@@ -165,7 +165,7 @@ function watermarkOn(pages: number[], scale: number): Watermark {
 }
 
 function Looks({ isText, scale }: { isText: boolean; scale: number }) {
-  const { opacity, degrees } = looks();
+  const { opacity } = looks();
   return (
     <>
       <div class="fields-in-row">
@@ -190,12 +190,11 @@ function Looks({ isText, scale }: { isText: boolean; scale: number }) {
       <div class="fields-in-row">
         <NumberField
           label={text().angle}
-          value={degrees}
           min={-180}
           max={180}
           step={5}
           testId="watermark-angle"
-          onChange={(angle) => changeLooks({ degrees: angle })}
+          {...bindOne(looks(), changeLooks, 'degrees')}
         />
         {isText && (
           <ColourField
