@@ -1,9 +1,7 @@
-import { combinationOf, focusOf, keepsKeys } from '../actions/keys';
+import { combinationOf, focusOf, keepsKeys, modifiers } from '../actions/keys';
 import { canBringBack, steps } from '../actions/typing-steps';
 import { notifyFailure } from '../widgets/notices';
 import type { FieldBox } from './field-box';
-
-const modifiers = ['Control', 'Alt', 'AltGraph', 'Shift', 'Meta'];
 
 /**
  * Keys that are meant for the program and not for the field. Whatever they do, it is to find the

@@ -78,7 +78,7 @@ const onPages = {
 };
 
 /** Selects all that lies between these places. It was begun at the first of them. */
-export function selectText(document: OpenDocument, ...places: TextPlace[]) {
+function selectText(document: OpenDocument, ...places: TextPlace[]) {
   const compare = (a: TextPlace, b: TextPlace) =>
     indexOf(document, a.page) - indexOf(document, b.page) || a.place - b.place;
   const start = places.reduce((first, place) => (compare(place, first) < 0 ? place : first));
