@@ -147,6 +147,11 @@ class Drawing(WindowCase):
             page.wait('[data-testid="drawn-text"]:focus')
             self.desktop.type(words)
             wait_for(words, lambda: page.text('[data-testid="drawn-text"]') == words)
+            # As in any field, keys take back what is being typed.
+            self.press_in_page("ctrl+z", "ctrl+z")
+            wait_for("no words", lambda: page.text('[data-testid="drawn-text"]') == "")
+            self.press_in_page("ctrl+y")
+            wait_for(words, lambda: page.text('[data-testid="drawn-text"]') == words)
         self.save_with_keys()
         words = subprocess.run(["pdftotext", "-bbox", self.file, "-"], capture_output=True, text=True).stdout
         # They stand on the lines that were clicked.

@@ -327,6 +327,34 @@ class Forms(WindowCase):
         self.desktop.press("ctrl+z")
         self.wait_for_value("second", "6")
 
+    def test_undo_leaves_the_keyboard_in_its_field(self):
+        page = self.open_form()
+        self.click_with_mouse('[data-field="first"]')
+        self.wait_for_field("first")
+        self.desktop.type("57")
+        self.wait_for_value("first", "57")
+        # More often than there is something to take back.
+        self.press_in_page("ctrl+z", "ctrl+z", "ctrl+z")
+        self.wait_for_value("first", "")
+        page.wait('[data-testid="undo"]:disabled')
+        self.click_with_mouse('[data-testid="redo"]:not(:disabled)')
+        self.wait_for_value("first", "57")
+        page.wait('[data-testid="redo"]:disabled')
+        self.click_with_mouse('[data-testid="undo"]')
+        self.wait_for_value("first", "")
+        self.press_in_page("ctrl+z", "ctrl+a")
+        self.write_and_go_on("8", "second")
+        self.wait_for_value("total", "8")
+
+        self.desktop.type("6")
+        self.wait_for_value("second", "6")
+        self.press_in_page("ctrl+z", "ctrl+z")
+        self.wait_for_field("first")
+        self.wait_for_value("first", "")
+        self.press_in_page("ctrl+y")
+        self.wait_for_value("first", "8")
+        self.wait_for_field("first")
+
     def test_options_are_picked_scripts_run_and_all_is_reset(self):
         page = self.open_form()
         page.click("run-scripts")

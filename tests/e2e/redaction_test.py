@@ -261,6 +261,21 @@ class Redaction(WindowCase):
         self.assertIn("Kos", text)
         self.assertNotIn("Ana", text)
 
+    def test_a_place_that_was_searched_is_not_marked_unasked(self):
+        page = self.open_text(["First of all", "Second line"])
+        self.desktop.press("ctrl+f")
+        page.wait('[data-testid="search-words"]:focus')
+        self.desktop.type("Second")
+        page.wait('.present-text path[d^="M"]')
+        self.desktop.press("Escape")
+        page.wait('.selected-text path[d^="M"]')
+        self.use_tool("protect", "redact")
+        page.wait('[data-testid="redact-frame"]')
+        page.wait_gone('.selected-text path[d^="M"]')
+        self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 300, 45))
+        wait_for("what was chosen", lambda: "First of all" in page.text(".tool-panel"))
+        self.assertEqual(page.count(".redaction-mark"), 1)
+
     def test_selected_text_and_whole_pages_are_marked(self):
         page = self.open_text(["First of all", "Second line"], ["Another page"])
         self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 300, 105))

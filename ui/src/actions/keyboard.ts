@@ -7,6 +7,7 @@ import { canUse, useTool } from '../workspace/use-tool';
 import { type Shortcut, isEnabled, perform } from './action';
 import { combinationOf, focusOf, isForWindow, keepsKeys } from './keys';
 import { pageShortcuts } from './page-shortcuts';
+import { stepInTyping } from './typing-steps';
 
 /** In the order in which they are asked. */
 function allShortcuts(): Shortcut[] {
@@ -16,21 +17,6 @@ function allShortcuts(): Shortcut[] {
     run: () => useTool(tool),
   }));
   return [...toolShortcuts(), ...ofTools, ...Object.values(frameActions), ...pageShortcuts];
-}
-
-const typingSteps: Partial<Record<string, string>> = { 'ctrl+z': 'undo', 'ctrl+y': 'redo', 'ctrl+shift+z': 'redo' };
-
-/** The web view remembers what was typed, and leaves the keys for it to the program. */
-function stepInTyping(field: EventTarget | null, keys: string) {
-  const step = typingSteps[keys];
-  if (!step || !(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return false;
-  if (focusOf(field) !== 'text') return false;
-  // It remembers all fields together: nobody means one that was left.
-  const keepOthers = (event: Event) => event.target !== field && event.preventDefault();
-  addEventListener('beforeinput', keepOthers, true);
-  document.execCommand(step);
-  removeEventListener('beforeinput', keepOthers, true);
-  return true;
 }
 
 export function handleKeys(event: KeyboardEvent) {

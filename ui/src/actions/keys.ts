@@ -10,6 +10,8 @@ export type Focus = 'text' | 'list' | 'other';
 const cyrillic = 'љњертзуиопасдфгхјклѕџцвбнм';
 const latin = 'qwertzuiopasdfghjklyxcvbnm';
 
+export const modifiers = ['Control', 'Alt', 'AltGraph', 'Shift', 'Meta', 'CapsLock'];
+
 /** In lower case, such as "ctrl+shift+s". */
 export function combinationOf(
   event: Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey'>,

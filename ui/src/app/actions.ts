@@ -2,6 +2,7 @@ import { activeDocument, showNextDocument } from '../documents/documents';
 import type { ZoomMode } from '../documents/open-document';
 import { currentViewer } from '../viewer/viewer-view';
 import { type Action, isEnabled, perform } from '../actions/action';
+import { canBringBack } from '../actions/typing-steps';
 import type { MenuEntry } from '../widgets/menu';
 import { chooseAndOpen } from '../files/opening';
 import { showPreferences } from './preferences';
@@ -55,7 +56,7 @@ export const frameActions = {
     label: () => text().redo,
     icon: 'redo',
     keys: ['Ctrl+Y', 'Ctrl+Shift+Z'],
-    isEnabled: () => activeDocument.value?.canRedo.value ?? false,
+    isEnabled: () => canBringBack() || (activeDocument.value?.canRedo.value ?? false),
     run: () => activeDocument.value!.redo(),
   },
   'zoom-in': {

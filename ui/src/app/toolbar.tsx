@@ -8,7 +8,7 @@ import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { type MenuEntries, MenuButton } from '../widgets/menu';
 import { canUse, useTool } from '../workspace/use-tool';
-import { keepFocusOnPages } from '../workspace/keep-focus';
+import { inUseOnPage, keepFocusOn, keepFocusOnPages } from '../workspace/keep-focus';
 import { toolEntry } from '../workspace/tool-rail';
 import { type ActionName, frameActions, menuEntry } from './actions';
 import { PageField } from './page-field';
@@ -29,8 +29,10 @@ export function Toolbar({ document }: { document: OpenDocument }) {
           <ToolButton key={tool.name} tool={tool} />
         ))}
         <span class="divider" />
-        <ActionButton name="undo" />
-        <ActionButton name="redo" />
+        <span style="display: contents" onMouseDown={keepFocusOn(inUseOnPage)}>
+          <ActionButton name="undo" />
+          <ActionButton name="redo" />
+        </span>
         {document.isBusy.value && <progress class="busy" aria-label={text().working} />}
       </div>
       <PageField document={document} />
@@ -64,6 +66,13 @@ function ToolButton({ tool }: { tool: Tool }) {
 
 function ActionButton({ name, pressed }: { name: ActionName; pressed?: boolean }) {
   const action: Action = frameActions[name];
+  const press = () => {
+    const key = action.keys?.[0]?.at(-1)?.toLowerCase();
+    const inUse = key && inUseOnPage();
+    if (!inUse) return void perform(action);
+    // Where people type, the key may mean letters.
+    inUse.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true, cancelable: true }));
+  };
   return (
     <Button
       icon={action.icon}
@@ -71,7 +80,7 @@ function ActionButton({ name, pressed }: { name: ActionName; pressed?: boolean }
       disabled={!isEnabled(action)}
       pressed={pressed}
       testId={name}
-      onClick={() => void perform(action)}
+      onClick={press}
     />
   );
 }

@@ -29,6 +29,7 @@ export interface OcrPage {
   page: number;
   /** An "editableFallback" has its text too, but invisible. */
   status: 'recognized' | 'skippedHasText' | 'skippedEmpty' | 'failed' | 'editableFallback';
+  wordCount: number;
 }
 
 /** A word that may have been read wrongly. */

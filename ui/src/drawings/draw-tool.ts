@@ -5,7 +5,7 @@ import { dragText } from '../text/text-dragging';
 import type { PictureFile } from '../files/picture-file';
 import { fillAt } from '../forms/filling';
 import { textOf } from '../text/page-texts';
-import { selectedText } from '../text/text-selection';
+import { chosenText, selectedText } from '../text/text-selection';
 import { areaBetween } from '../viewer/area';
 import { followOnPages } from '../viewer/dragging';
 import { type PageTool, activeTool, pointer, startPageTool } from '../viewer/page-tool';
@@ -186,7 +186,8 @@ export async function useDrawingTool(kind: DrawingKind, by: typeof takenBy) {
   const document = activeDocument.peek()!;
   const reason = whyForbidden(document, 'annotate');
   if (reason) return refuse(reason);
-  if (kind === 'highlight' && selectedText.peek()?.document === document) return highlightSelectedText();
+  const selected = by === 'letter' ? selectedText.peek() : chosenText(document);
+  if (kind === 'highlight' && selected?.document === document) return highlightSelectedText();
   if (openToolPanel.peek() !== 'comments') showTool('comments');
   if (usedKind() === kind) return endDrawing();
   if (kind === 'image') {

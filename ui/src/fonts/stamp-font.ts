@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import { programFontFile } from '../bridge/text';
+import { texts } from '../language/language';
 import { loadProgramFonts } from './program-fonts';
 import { FontFile } from './font-file';
 
@@ -13,6 +14,16 @@ export interface TextBox {
 
 /** What stamps and drawn texts are written in. None until it is there. */
 export const stampFont = signal<StampFont | undefined>(undefined);
+
+const text = texts({
+  missing: (letters: string) => [`The font has no ${letters}.`, `Font nema ${letters}.`],
+});
+
+/** Why this cannot be put on pages, if so. */
+export function whyNotWritten(words: string) {
+  const missing = stampFont.value?.missing(words) ?? [];
+  return missing.length > 0 ? text().missing(missing.join(' ')) : undefined;
+}
 
 let isAskedFor = false;
 
@@ -28,8 +39,8 @@ export class StampFont {
   constructor(private file: FontFile) {}
 
   /** The letters of a text that the font does not have. */
-  missing(text: string) {
-    return [...new Set(text)].filter((letter) => letter >= ' ' && !this.file.has(letter));
+  missing(words: string) {
+    return [...new Set(words)].filter((letter) => letter >= ' ' && !this.file.has(letter));
   }
 
   /** As the engine measures: from the first letter's origin to the end of the last one. */

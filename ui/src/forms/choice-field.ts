@@ -38,7 +38,8 @@ export class ChoiceControl extends FieldBox<HTMLInputElement> {
   override follow(placed: PlacedField) {
     super.follow(placed);
     this.control.readOnly = this.isFixed || !placed.field.editableCombo;
-    if (this.isInUse || this.filling.isUnderWay(placed)) return;
+    const isChosenFrom = this.#closing || (this.isInUse && this.filling.typed(this.key));
+    if (isChosenFrom || this.filling.isUnderWay(placed)) return;
     // Its options may be others by now.
     this.#list = undefined;
     this.#show();
@@ -133,6 +134,7 @@ export class ChoiceControl extends FieldBox<HTMLInputElement> {
 
   #pressed(event: KeyboardEvent) {
     const { filling, key, placed } = this;
+    if (event.ctrlKey) this.#close();
     if (handleProgramKeys(this, event) || this.isFixed) return;
     // Also where the focus takes a moment to go.
     if (event.code === 'Tab') return this.#close();

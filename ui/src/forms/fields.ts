@@ -1,6 +1,7 @@
 import { computed, effect, signal } from '@preact/signals';
 import { type FormField, type FormListing, listFormFields } from '../bridge/forms';
 import { contentReading } from '../documents/content-reading';
+import { ofDocument } from '../documents/of-document';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { knownPlaces } from '../viewer/known-places';
 import { type Rect, seenRect } from '../viewer/places';
@@ -59,6 +60,18 @@ class Fields {
     });
   }
 
+  /** All of them after their next change. */
+  next() {
+    const former = this.all.peek();
+    return new Promise<typeof former>((resolve) => {
+      const stop = effect(() => {
+        if (this.all.value === former) return;
+        resolve(this.all.value);
+        queueMicrotask(() => stop());
+      });
+    });
+  }
+
   onPage(page: Page) {
     return this.#byPage.value.get(page.id) ?? none;
   }
@@ -104,10 +117,4 @@ class Fields {
   }
 }
 
-const known = new WeakMap<OpenDocument, Fields>();
-
-export function fieldsOf(document: OpenDocument) {
-  let fields = known.get(document);
-  if (!fields) known.set(document, (fields = new Fields(document)));
-  return fields;
-}
+export const fieldsOf = ofDocument((document) => new Fields(document));

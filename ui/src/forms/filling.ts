@@ -1,4 +1,4 @@
-import { type ReadonlySignal, effect, signal } from '@preact/signals';
+import { signal } from '@preact/signals';
 import { failureText } from '../bridge/failure-text';
 import {
   type FieldPatch,
@@ -8,6 +8,7 @@ import {
   resetFormFields,
   setFormScriptsEnabled,
 } from '../bridge/forms';
+import { ofDocument } from '../documents/of-document';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { whyForbidden } from '../documents/permissions';
 import { isSigned } from '../signatures/signed';
@@ -43,18 +44,6 @@ const shortName = (field: FormField) =>
     .replace(/[\s.:]+$/, '');
 
 const saidOf = (field: FormField, message: string) => `${shortName(field)}: ${failureText(message)}`;
-
-/** What the signal holds after its next change. */
-function nextOf<Value>(values: ReadonlySignal<Value>): Promise<Value> {
-  const former = values.peek();
-  return new Promise((resolve) => {
-    const stop = effect(() => {
-      if (values.value === former) return;
-      resolve(values.value);
-      queueMicrotask(() => stop());
-    });
-  });
-}
 
 /**
  * Filling the form of a document. What is typed or chosen in a field becomes part of the document
@@ -234,21 +223,23 @@ export class Filling {
     });
   }
 
-  /** From a field: the keyboard goes on in the one whose value comes back. */
+  /** From a field: the keyboard goes on in the one whose value comes back, or else stays where it is. */
   async goBack(key: string, step: 'undo' | 'redo') {
     // What was just chosen there is the last step.
     await this.leave(key);
-    const viewer = currentViewer.peek();
+    const { activeElement } = window.document;
     const before = new Map(this.fields.all.peek().map(({ key, field }) => [key, valueOf(field)]));
     const version = this.document.contentVersion;
-    viewer?.focus();
     await this.document[step]();
     if (this.document.contentVersion === version) return;
-    const after = await nextOf(this.fields.all);
+    const after = await this.fields.next();
     const isChanged = (one: PlacedField) =>
       this.takesFocus(one) && !one.field.calculated && before.get(one.key) !== valueOf(one.field);
     const changed = after.find(isChanged);
-    if (changed && window.document.activeElement === viewer?.scroller) this.enter(changed);
+    // Who types on by now means this one.
+    const isWaiting = window.document.activeElement === activeElement && !this.typed(key);
+    if (changed && isWaiting) this.enter(changed);
+    else if (!activeElement?.isConnected) currentViewer.peek()?.focus();
   }
 
   /** Leads to a field, wherever it is. */
@@ -324,13 +315,7 @@ export class Filling {
   }
 }
 
-const known = new WeakMap<OpenDocument, Filling>();
-
-export function fillingOf(document: OpenDocument) {
-  let filling = known.get(document);
-  if (!filling) known.set(document, (filling = new Filling(document)));
-  return filling;
-}
+export const fillingOf = ofDocument((document) => new Filling(document));
 
 /** For a click that a tool has no use for: it ends, and the field there is filled. False where none is. */
 export function fillAt(document: OpenDocument, { page, x, y }: PagePoint) {

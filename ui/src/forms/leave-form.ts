@@ -1,7 +1,6 @@
-import { focusOf } from '../actions/keys';
+import { focusOf, modifiers } from '../actions/keys';
 import { focusNextPart } from '../workspace/parts';
 
-const modifiers = ['Control', 'Alt', 'AltGraph', 'Shift', 'Meta', 'CapsLock'];
 const isWriting = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   !ctrlKey && !altKey && !metaKey && (key.length === 1 || /^(Dead|Process|Compose)$/.test(key));
 

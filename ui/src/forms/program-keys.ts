@@ -1,10 +1,7 @@
-import { combinationOf, focusOf, keepsKeys } from '../actions/keys';
+import { combinationOf, focusOf, keepsKeys, modifiers } from '../actions/keys';
+import { canBringBack, steps } from '../actions/typing-steps';
 import { notifyFailure } from '../widgets/notices';
 import type { FieldBox } from './field-box';
-
-const undoing = ['ctrl+z'];
-const redoing = ['ctrl+y', 'ctrl+shift+z'];
-const modifiers = ['Control', 'Alt', 'AltGraph', 'Shift', 'Meta'];
 
 /**
  * Keys that are meant for the program and not for the field. Whatever they do, it is to find the
@@ -14,13 +11,12 @@ export function handleProgramKeys(box: FieldBox, event: KeyboardEvent) {
   const keys = combinationOf(event);
   const { filling, key } = box;
   if (event.defaultPrevented || modifiers.includes(event.key)) return true;
-  const isUndone = undoing.includes(keys);
-  if (isUndone || redoing.includes(keys)) {
+  const step = steps[keys];
+  if (step) {
     // As long as there are letters to take back, or to bring back, they come first.
-    const isText = filling.typed(key)?.kind === 'text';
-    if (isText || (!isUndone && document.queryCommandEnabled('redo'))) return true;
+    if (filling.typed(key)?.kind === 'text' || (step === 'redo' && canBringBack())) return true;
     event.preventDefault();
-    filling.goBack(key, isUndone ? 'undo' : 'redo').catch(notifyFailure);
+    filling.goBack(key, step).catch(notifyFailure);
     return true;
   }
   if (keys !== 'escape' && !keepsKeys(focusOf(event.target), keys)) void filling.leave(key);

@@ -5,7 +5,7 @@ import { fieldsOf } from '../forms/fields';
 import type { PageText } from '../text/page-text';
 import { textOf } from '../text/page-texts';
 import { dragText, unitOf } from '../text/text-dragging';
-import { type SelectedText, selectBetween, selectedAreas, selectedText } from '../text/text-selection';
+import { type SelectedText, chosenText, selectBetween, selectedAreas, selectedText } from '../text/text-selection';
 import { areaBetween } from '../viewer/area';
 import { areaInMiddle, showArea } from '../viewer/area-frame';
 import { followOnPages } from '../viewer/dragging';
@@ -138,9 +138,9 @@ async function markWord(document: OpenDocument, { page, x, y }: PagePoint) {
   await marksOf(document).add([{ page: page.id, rect }]);
 }
 
-/** What is selected is marked at once: whoever selects words first means these. Answers how to end it. */
+/** What people have selected is marked at once: whoever selects words first means these. Answers how to end it. */
 export function startMarking(document: OpenDocument, ended: () => void) {
-  const selected = selectedText.peek();
+  const chosen = chosenText(document);
   const layer: PageLayer = {
     kind: 'tool',
     show: (view) =>
@@ -172,7 +172,7 @@ export function startMarking(document: OpenDocument, ended: () => void) {
     },
     ended,
   });
-  if (selected?.document === document) void attempt(markSelectedText, () => markSelectedText(selected));
+  if (chosen) void attempt(markSelectedText, () => markSelectedText(chosen));
   return stop;
 }
 

@@ -101,11 +101,11 @@ export class RedactSearch {
     });
   }
 
-  ask(change: Partial<SearchFor>) {
+  ask = (change: Partial<SearchFor>) => {
     this.wanted.value = { ...this.wanted.peek(), ...change };
     this.leftOut.value = new Set();
     this.#refresh().catch(notifyFailure);
-  }
+  };
 
   tick(keys: readonly string[], isTicked: boolean) {
     const leftOut = new Set(this.leftOut.peek());

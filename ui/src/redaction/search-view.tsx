@@ -3,7 +3,7 @@ import { patterns } from '../bridge/redaction';
 import type { OpenDocument } from '../documents/open-document';
 import { describePages } from '../pages/page-ranges';
 import { Button } from '../widgets/button';
-import { CheckField, ChoiceField, Field } from '../widgets/field';
+import { CheckField, ChoiceField, Field, bindOne } from '../widgets/field';
 import { attempt } from '../widgets/notices';
 import { showPlace } from '../viewer/viewer-view';
 import { showFoundPlaces } from './found-places';
@@ -47,7 +47,7 @@ export function SearchView({ document, onMarked }: { document: OpenDocument; onM
 }
 
 function Query({ search }: { search: RedactSearch }) {
-  const { kind, words, wholeWord, caseSensitive } = search.wanted.value;
+  const wanted = search.wanted.value;
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => field.current?.focus(), []);
   return (
@@ -58,34 +58,25 @@ function Query({ search }: { search: RedactSearch }) {
           { value: 'words', label: text().words },
           ...patterns.map((pattern) => ({ value: pattern, label: text().patterns[pattern] })),
         ]}
-        value={kind}
         testId="redact-kind"
-        onChange={(chosen) => search.ask({ kind: chosen })}
+        {...bindOne(wanted, search.ask, 'kind')}
       />
-      {kind === 'words' && (
+      {wanted.kind === 'words' && (
         <>
           <Field label={text().words} hint={text().wordsHint}>
             <textarea
               class="long-field"
               ref={field}
               rows={3}
-              value={words}
+              value={wanted.words}
               spellcheck={false}
               data-testid="redact-words"
               onInput={(event) => search.ask({ words: event.currentTarget.value })}
             />
           </Field>
           <div class="redaction-options">
-            <CheckField
-              label={text().wholeWord}
-              value={wholeWord}
-              onChange={(checked) => search.ask({ wholeWord: checked })}
-            />
-            <CheckField
-              label={text().matchCase}
-              value={caseSensitive}
-              onChange={(checked) => search.ask({ caseSensitive: checked })}
-            />
+            <CheckField label={text().wholeWord} {...bindOne(wanted, search.ask, 'wholeWord')} />
+            <CheckField label={text().matchCase} {...bindOne(wanted, search.ask, 'caseSensitive')} />
           </div>
         </>
       )}

@@ -1,7 +1,6 @@
 import type { Shortcut } from '../actions/action';
-import { activeDocument } from '../documents/documents';
 import { whyNotChanged } from '../signatures/signed';
-import { selectedText } from '../text/text-selection';
+import { canUseText } from '../text/text-selection';
 import type { DocumentLine, PageAction, PageCommand, PanelTool } from '../tools/tool';
 import { text } from './texts';
 
@@ -26,10 +25,7 @@ const markText = {
   name: 'redact',
   label: () => text().markText,
   keys: ['M'],
-  isEnabled: () => {
-    const document = activeDocument.value;
-    return document !== undefined && selectedText.value?.document === document && !whyNotChanged(document);
-  },
+  isEnabled: () => canUseText(),
   run: async () => (await import('./mark-tool')).markSelectedText(),
 } satisfies PageAction;
 

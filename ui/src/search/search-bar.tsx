@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
 import { Button } from '../widgets/button';
-import { CheckField } from '../widgets/field';
+import { CheckField, bindOne } from '../widgets/field';
 import { Icon } from '../widgets/icon';
 import { attempt } from '../widgets/notices';
 import { openTab, showTab } from '../workspace/places';
@@ -60,14 +60,14 @@ function onWordsKey(event: KeyboardEvent, search: Search) {
 
 function SearchRow({ search }: { search: Search }) {
   const field = useFocus(search, 'words');
-  const { words, matchCase, wholeWord } = search.query.value;
+  const query = search.query.value;
   return (
     <div class="search-row">
       <label class="search-field">
         <Icon name="search" />
         <input
           ref={field}
-          value={words}
+          value={query.words}
           aria-label={text().search}
           placeholder={text().search}
           autocomplete="off"
@@ -80,16 +80,8 @@ function SearchRow({ search }: { search: Search }) {
       </label>
       <Button icon="up" title={`${text().previous} (Shift+F3)`} onClick={() => search.step(-1)} />
       <Button icon="down" title={`${text().next} (F3)`} onClick={() => search.step(1)} />
-      <CheckField
-        label={text().matchCase}
-        value={matchCase}
-        onChange={(checked) => search.ask({ matchCase: checked })}
-      />
-      <CheckField
-        label={text().wholeWord}
-        value={wholeWord}
-        onChange={(checked) => search.ask({ wholeWord: checked })}
-      />
+      <CheckField label={text().matchCase} {...bindOne(query, search.ask, 'matchCase')} />
+      <CheckField label={text().wholeWord} {...bindOne(query, search.ask, 'wholeWord')} />
       <div class="search-ends">
         <Button
           icon="replace"

@@ -4,7 +4,7 @@ import { ofDocument } from '../documents/of-document';
 import type { OpenDocument } from '../documents/open-document';
 import { type Drawing, asInputs } from '../drawings/drawings';
 import { textOf } from '../text/page-texts';
-import { selectText, selectedText, wordsOf } from '../text/text-selection';
+import { selectAsIs, selectedText, wordsOf } from '../text/text-selection';
 import { currentViewer } from '../viewer/viewer-view';
 import { notifyFailure } from '../widgets/notices';
 import { Results, type Start } from './results';
@@ -41,9 +41,6 @@ export class Search {
 
   /** What people had drawn when it was last searched. */
   #drawn: readonly Drawing[] = [];
-
-  /** The selection that closing the search has left. */
-  #left = selectedText.peek();
 
   constructor(readonly document: OpenDocument) {
     // Places change with every edit, and are back when it is undone.
@@ -82,7 +79,8 @@ export class Search {
   /** The key for the next place: when the search was closed, it goes on from where it was. */
   async goOn(direction: 1 | -1) {
     if (this.isOpen.peek()) return this.step(direction);
-    if (!this.present.peek() || selectedText.peek() !== this.#left) return this.open();
+    const selected = selectedText.peek();
+    if (!this.present.peek() || !selected?.isFound || selected.document !== this.document) return this.open();
     this.isOpen.value = true;
     this.focused.value = { field: 'words' };
     if (await this.refresh((results) => results.from(this.#start))) this.step(direction);
@@ -95,18 +93,17 @@ export class Search {
     const page = match && this.results.peek()!.pages[match.page];
     const stretch = page && (await textOf(this.document, page))?.stretchOf(match);
     if (!stretch) return;
-    const place = (number: number) => ({ page, place: number });
-    selectText(this.document, place(stretch.start), place(stretch.end));
-    this.#left = selectedText.peek();
+    const [start, end] = [stretch.start, stretch.end].map((place) => ({ page, place }));
+    selectAsIs({ document: this.document, start: start!, end: end!, isBackwards: false, isFound: true });
   }
 
   /** Shows what is found while people type. */
-  ask(change: Partial<TextQuery>) {
+  ask = (change: Partial<TextQuery>) => {
     this.query.value = { ...this.query.peek(), ...change };
     this.hasReplaced.value = false;
     const search = this.refresh((results) => results.from(this.#start), pauseAfter(this.query.peek().words));
     search.then((isShown) => isShown && this.#reveal(), notifyFailure);
-  }
+  };
 
   /**
    * Searches once more; `choose` tells which match is looked at then. Answers false when a newer

@@ -4,7 +4,7 @@ import type { PagePoint } from '../viewer/places';
 import type { Viewer } from '../viewer/viewer';
 import type { PageText, Pointed } from './page-text';
 import { textOf } from './page-texts';
-import { type PointedText, restoreSelection, selectBetween, selectedText } from './text-selection';
+import { type PointedText, selectAsIs, selectBetween, selectedText } from './text-selection';
 
 export type Unit = 'letter' | 'word' | 'paragraph';
 const units: Unit[] = ['letter', 'word', 'paragraph'];
@@ -74,6 +74,6 @@ export async function dragText(viewer: Viewer, document: OpenDocument, event: Po
     followOnPages(viewer, event, { move, end });
   });
   await work;
-  if (!isReleased && former) restoreSelection(former);
+  if (!isReleased && former) selectAsIs(former);
   return isReleased && selectedText.peek() !== undefined;
 }

@@ -14,8 +14,10 @@
 //     if (await dragText(viewer, document, event)) highlight(selectedText.peek()!);
 //   },
 import { batch, computed, effect, signal } from '@preact/signals';
+import { activeDocument } from '../documents/documents';
 import type { OpenDocument, Page } from '../documents/open-document';
-import { whyForbidden } from '../documents/permissions';
+import { type Permission, whyForbidden } from '../documents/permissions';
+import { whyNotChanged } from '../signatures/signed';
 import { clearSelection, select } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
 import { copyWords } from '../widgets/clipboard';
@@ -41,11 +43,23 @@ export interface SelectedText {
   isBackwards: boolean;
   /** Of a table, only what belongs to its row or column from one end to the other. */
   cells?: Stretch[];
+  /** The place where a search has ended: people look at it, and have not chosen it for anything. */
+  isFound?: boolean;
 }
 
 const selected = signal<SelectedText | undefined>(undefined);
 /** None when nothing is selected, or something else than text. */
 export const selectedText = computed(() => selected.value);
+/** Whether the document can take something that is made of its selected text. */
+export function canUseText(permission?: Permission) {
+  const document = selected.value?.document;
+  return document !== undefined && document === activeDocument.value && !whyNotChanged(document, permission);
+}
+/** What a tool begins with that is taken up. Commands for the selection, such as copying, take any. */
+export function chosenText(document: OpenDocument) {
+  const now = selected.peek();
+  return now?.document === document && !now.isFound ? now : undefined;
+}
 
 const indexOf = (document: OpenDocument, page: Page) =>
   document.pages.value.findIndex(({ look }) => look === page.look);
@@ -64,7 +78,7 @@ const onPages = {
 };
 
 /** Selects all that lies between these places. It was begun at the first of them. */
-export function selectText(document: OpenDocument, ...places: TextPlace[]) {
+function selectText(document: OpenDocument, ...places: TextPlace[]) {
   const compare = (a: TextPlace, b: TextPlace) =>
     indexOf(document, a.page) - indexOf(document, b.page) || a.place - b.place;
   const start = places.reduce((first, place) => (compare(place, first) < 0 ? place : first));
@@ -75,9 +89,9 @@ export function selectText(document: OpenDocument, ...places: TextPlace[]) {
   selected.value = { document, start, end, isBackwards };
 }
 
-export function restoreSelection(former: SelectedText) {
+export function selectAsIs(selection: SelectedText) {
   select(onPages);
-  selected.value = former;
+  selected.value = selection;
 }
 
 export interface PointedText extends Pointed {

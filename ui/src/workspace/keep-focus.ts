@@ -5,7 +5,7 @@
 export function keepFocusOn(worksOn: () => HTMLElement | null) {
   return (event: MouseEvent) => {
     const work = worksOn();
-    if (!work || !(event.target as Element).closest('button')) return;
+    if (!work || event.defaultPrevented || !(event.target as Element).closest('button')) return;
     event.preventDefault();
     // Also when something else had it: a field commits what was typed when it is left.
     work.focus({ preventScroll: true });
@@ -20,6 +20,9 @@ function pages() {
 export function focusPages() {
   pages()?.focus({ preventScroll: true });
 }
+
+/** A field on a page, or something else there that has the keyboard. */
+export const inUseOnPage = () => document.querySelector<HTMLElement>('.viewer :focus');
 
 /** For the bars around the document: after a click there the keys belong to the pages again. */
 export const keepFocusOnPages = keepFocusOn(pages);

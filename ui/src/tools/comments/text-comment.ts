@@ -1,7 +1,6 @@
 import type { PageAction } from '../tool';
 import { activeDocument } from '../../documents/documents';
-import { whyNotChanged } from '../../signatures/signed';
-import { selectedAreas, selectedText } from '../../text/text-selection';
+import { canUseText, selectedAreas, selectedText } from '../../text/text-selection';
 import { clearSelection } from '../../viewer/page-tool';
 import { framedRect, placeOf } from '../../viewer/places';
 import { refuse } from '../../widgets/notices';
@@ -28,9 +27,6 @@ export const textComment = {
   name: 'comment',
   label: () => text().onText,
   keys: ['N'],
-  isEnabled: () => {
-    const document = activeDocument.value;
-    return document !== undefined && selectedText.value?.document === document && !whyNotChanged(document, 'annotate');
-  },
+  isEnabled: () => canUseText('annotate'),
   run: () => keepKeysUntil(activeDocument.peek()!, commentOnText()),
 } satisfies PageAction;

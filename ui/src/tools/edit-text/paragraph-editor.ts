@@ -1,4 +1,6 @@
 import { signal } from '@preact/signals';
+import { combinationOf } from '../../actions/keys';
+import { steps } from '../../actions/typing-steps';
 import { type TextEdit, type TypedLines, applyTextEdit, typedLines } from '../../bridge/text';
 import { stateToReplace } from '../../documents/state-to-replace';
 import type { PageText } from '../../text/page-text';
@@ -404,16 +406,14 @@ export class ParagraphEditor {
 
   /** Also for those that are pressed in the panel: they mean this text, not the document. */
   useShortcut(event: KeyboardEvent) {
-    const key = event.key.toLowerCase();
-    const isUndo = event.ctrlKey && key === 'z' && !event.shiftKey;
-    const isRedo = event.ctrlKey && (key === 'y' || (key === 'z' && event.shiftKey));
-    const isStyle = event.ctrlKey && (key === 'b' || key === 'i');
-    if (!isUndo && !isRedo && !isStyle) return;
+    const keys = combinationOf(event);
+    const step = steps[keys];
+    if (!step && !['ctrl+b', 'ctrl+i'].includes(keys)) return;
     event.preventDefault();
     const looks = this.looks.peek();
-    if (isUndo) this.#step(this.#past, this.#future);
-    else if (isRedo) this.#step(this.#future, this.#past);
-    else if (looks) this.style(key === 'b' ? { bold: !looks.bold } : { italic: !looks.italic });
+    if (step === 'undo') this.#step(this.#past, this.#future);
+    else if (step) this.#step(this.#future, this.#past);
+    else if (looks) this.style(keys === 'ctrl+b' ? { bold: !looks.bold } : { italic: !looks.italic });
   }
 
   #step(from: State[], to: State[]) {

@@ -9,7 +9,7 @@ import {
 } from '../../bridge/stamps';
 import { type OpenDocument, changedAt } from '../../documents/open-document';
 import { PagesField, pagesTyped, putOnPages, typedPages, typedSelection } from '../../pages/pages-field';
-import { stampFont } from '../../fonts/stamp-font';
+import { whyNotWritten } from '../../fonts/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { StampInWork } from '../../stamps/stamp-in-work';
 import { currentViewer } from '../../viewer/viewer-view';
@@ -33,7 +33,6 @@ import {
 import { text } from './texts';
 
 const textsOf = (settings: Settings) => textSlots.map((slot) => settings[slot]).join('');
-const missingIn = (texts: string) => stampFont.value?.missing(texts) ?? [];
 
 /** Of a new one, or of `entry`, which is on the pages already. */
 export function HeaderFooterForm({ document, entry, close, givenUp }: {
@@ -79,7 +78,7 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
 
   const indices = pagesTyped(pages.value, pageCount);
   const texts = textsOf(settings.value);
-  const missing = missingIn(texts);
+  const whyOff = whyNotWritten(texts);
 
   // One that is on the pages already would be found itself.
   const isNew = !entry && !stamp.isOnPages;
@@ -114,7 +113,7 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
             {text().covers(covered.value + 1)}
           </p>
         )}
-        <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
+        <Failure reason={whyOff} />
         <div class="panel-buttons ends">
           <Button kind="outlined" testId="stamp-cancel" onClick={cancel}>
             {text().cancel}
@@ -122,7 +121,7 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
           <Button
             kind="primary"
             testId="stamp-apply"
-            disabled={!texts || !indices || missing.length > 0 || stamp.isWorking.value}
+            disabled={!texts || !indices || Boolean(whyOff) || stamp.isWorking.value}
             onClick={() => void attempt(applyHeaderFooter, apply)}
           >
             {entry ? text().save : putOnPages(indices, pageCount)}
@@ -148,11 +147,8 @@ function headerFooterInWork(
     {
       choices,
       hasContent: () => entry !== undefined || textsOf(settings.value) !== '',
-      problem() {
-        const missing = missingIn(textsOf(settings.value));
-        if (missing.length > 0) return text().missing(missing.join(' '));
-        return pagesMeant() ? undefined : text().whichPages;
-      },
+      problem: () =>
+        whyNotWritten(textsOf(settings.value)) ?? (pagesMeant() ? undefined : text().whichPages),
       write(inPlaceOf) {
         const indices = pagesMeant()!;
         const spec = asHeaderFooter(settings.peek(), indices);

@@ -11,10 +11,6 @@ export const text = texts({
   page: ['Page number', 'Broj strane'],
   pages: ['Page count', 'Ukupno'],
   date: ['Date', 'Datum'],
-  missing: (letters: string) => [
-    `The font for headers and footers has no ${letters}.`,
-    `Font zaglavlja i podnožja nema ${letters}.`,
-  ],
   covers: (page: number) => [
     `On page ${page} it lies over words of the page: another margin can help.`,
     `Na strani ${page} prekriva reči same strane: druga margina može da pomogne.`,

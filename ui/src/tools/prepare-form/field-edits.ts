@@ -1,4 +1,3 @@
-import { effect } from '@preact/signals';
 import { pagePlaces } from '../../bridge/boxes';
 import {
   type FieldProperties,
@@ -181,13 +180,6 @@ export class FieldEdits {
   /** What is shown of the fields until then is from before the change. */
   async #changed(change: Promise<unknown>) {
     await change;
-    const former = this.fields.all.peek();
-    await new Promise<void>((resolve) => {
-      const stop = effect(() => {
-        if (this.fields.all.value === former) return;
-        resolve();
-        queueMicrotask(() => stop());
-      });
-    });
+    await this.fields.next();
   }
 }

@@ -86,9 +86,10 @@ function OfferLine({ document }: { document: OpenDocument }) {
 
 function describeOutcome(pages: readonly OcrPage[]) {
   const withStatus = (status: OcrPage['status']) => pages.filter((page) => page.status === status);
-  const recognized = pages.filter(hasNewText).length;
+  const treated = pages.filter(hasNewText);
+  const recognized = treated.filter(({ wordCount }) => wordCount > 0).length;
   const withText = withStatus('skippedHasText').length;
-  const empty = withStatus('skippedEmpty').length;
+  const empty = withStatus('skippedEmpty').length + treated.length - recognized;
   const failed = withStatus('failed').map(({ page }) => page);
   return [
     recognized > 0 && text().recognized(recognized),

@@ -81,8 +81,8 @@ export const text = texts({
     `${serbianCount(count, 'strana je već imala', 'strane su već imale', 'strana je već imalo')} tekst.`,
   ],
   empty: (count: number) => [
-    `${englishCount(count, 'page is', 'pages are')} empty.`,
-    `${serbianCount(count, 'strana je prazna', 'strane su prazne', 'strana je prazno')}.`,
+    `No text was found on ${englishCount(count, 'page')}.`,
+    `Na ${serbianCount(count, 'strani', 'strane', 'strana')} nije nađen tekst.`,
   ],
   check: (count: number) => [
     `Check ${englishCount(count, 'doubtful word')}`,

@@ -7,10 +7,6 @@ export const text = texts({
   aPicture: ['A picture', 'Slika'],
   words: ['Text', 'Tekst'],
   draft: ['DRAFT', 'NACRT'],
-  missing: (letters: string) => [
-    `The font for watermarks has no ${letters}.`,
-    `Font vodenog žiga nema ${letters}.`,
-  ],
   choosePicture: ['Choose a picture…', 'Izaberi sliku…'],
   otherPicture: ['Choose another picture…', 'Izaberi drugu sliku…'],
   whichPages: [

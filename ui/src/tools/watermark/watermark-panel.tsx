@@ -4,7 +4,7 @@ import { type Watermark, applyWatermark } from '../../bridge/stamps';
 import { type OpenDocument, changedAt } from '../../documents/open-document';
 import { PagesField, pagesTyped, putOnPages, typedSelection } from '../../pages/pages-field';
 import { choosePicture } from '../../files/picture-file';
-import { stampFont } from '../../fonts/stamp-font';
+import { whyNotWritten } from '../../fonts/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { StampInWork } from '../../stamps/stamp-in-work';
 import { Button } from '../../widgets/button';
@@ -24,8 +24,7 @@ const closePanel = () => closeToolPanel('watermark');
 const hasContent = () =>
   settings.value.kind === 'text' ? words.value.trim() !== '' : picture.value !== undefined;
 
-const missingLetters = () =>
-  settings.value.kind === 'text' ? (stampFont.value?.missing(words.value) ?? []) : [];
+const whyOff = () => (settings.value.kind === 'text' ? whyNotWritten(words.value) : undefined);
 
 export function WatermarkPanel({ document }: { document: OpenDocument }) {
   const typedPages = useSignal(typedSelection(document));
@@ -58,7 +57,6 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
   const indices = pagesTyped(typedPages.value, pageCount);
   const isApplied = stamp.isOnPages && !stamp.isChanged;
   const isText = settings.value.kind === 'text';
-  const missing = missingLetters();
 
   function cancel() {
     stamp.giveUp();
@@ -92,7 +90,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       <PagesField {...bind(typedPages)} pageCount={pageCount} testId="watermark-pages" />
       <p class="quiet">{text().stays}</p>
       <div class="tool-panel-end">
-        <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
+        <Failure reason={whyOff()} />
         <div class="panel-buttons ends">
           {!stamp.isOnPages && (
             <Button kind="outlined" testId="watermark-cancel" onClick={cancel}>
@@ -102,7 +100,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
           <Button
             kind="primary"
             testId="watermark-apply"
-            disabled={!hasContent() || missing.length > 0 || !indices || isApplied || stamp.isWorking.value}
+            disabled={!hasContent() || Boolean(whyOff()) || !indices || isApplied || stamp.isWorking.value}
             onClick={() => void attempt(applyWatermark, () => stamp.put())}
           >
             {putOnPages(indices, pageCount)}
@@ -132,11 +130,7 @@ function watermarkInWork(
   return new StampInWork(document, {
     choices: computed(() => [settings.value, words.value, picture.value, typedPages.value]),
     hasContent,
-    problem() {
-      const missing = missingLetters();
-      if (missing.length > 0) return text().missing(missing.join(' '));
-      return pagesMeant() ? undefined : text().whichPages;
-    },
+    problem: () => whyOff() ?? (pagesMeant() ? undefined : text().whichPages),
     write(inPlaceOf) {
       const indices = pagesMeant()!;
       const watermark = watermarkOn(indices, scale.peek());
@@ -165,7 +159,7 @@ function watermarkOn(pages: number[], scale: number): Watermark {
 }
 
 function Looks({ isText, scale }: { isText: boolean; scale: number }) {
-  const { opacity, degrees } = looks();
+  const { opacity } = looks();
   return (
     <>
       <div class="fields-in-row">
@@ -190,12 +184,11 @@ function Looks({ isText, scale }: { isText: boolean; scale: number }) {
       <div class="fields-in-row">
         <NumberField
           label={text().angle}
-          value={degrees}
           min={-180}
           max={180}
           step={5}
           testId="watermark-angle"
-          onChange={(angle) => changeLooks({ degrees: angle })}
+          {...bindOne(looks(), changeLooks, 'degrees')}
         />
         {isText && (
           <ColourField
