@@ -283,7 +283,6 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) {
         addition.page = page_;
         std::vector<PrintedLine> written = lines_within(looks.lines, box);
         addition.alters_print = alters_print(place, box, !written.empty(), former);
-        if (written.empty() && place.is_drawn_by_viewer) written = new_lines_in(box);
         // Other viewers may put it elsewhere in its place.
         const auto lies_under_it = [&](const PrintedLetter& letter) {
             const PixelBox within = letter.box.intersected(box);
@@ -300,6 +299,10 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) {
             const auto extent = (is_changed ? changes : marks).extent_in(box);
             addition.lines = lines_beside(extent.value_or(box), addition.is_on_lines);
             addition.has_place = places.are_in(box);
+        }
+        if (!addition.words.empty()) {  // each viewer writes them in its own way
+            additions.push_back(std::move(addition));
+            continue;
         }
         const std::size_t count = additions.size();
         Explanation explanation(after_, box, written);
@@ -398,23 +401,6 @@ const std::vector<PrintedLine>& LaterWords::lines_after() {
         lines_after_ = read_lines(filled_in_, page_, after_.width, after_.height);
     }
     return *lines_after_;
-}
-
-std::vector<PrintedLine> LaterWords::new_lines_in(const PixelBox& place) {
-    std::vector<PrintedLine> former = lines_within(before_.lines, place),
-                             lines = lines_within(lines_after(), place);
-    for (PrintedLine& line : lines) {
-        std::erase_if(line, [&](const PrintedLetter& letter) {
-            return std::ranges::any_of(former, [&](const PrintedLine& other) {
-                return std::ranges::any_of(other, [&](const PrintedLetter& old) {
-                    return old.code == letter.code &&
-                           widened(old.box, 1).holds_middle_of(letter.box);
-                });
-            });
-        });
-    }
-    std::erase_if(lines, std::mem_fn(&PrintedLine::empty));
-    return lines;
 }
 
 const LaterWords::Line* LaterWords::line_that_goes_on_in(const PixelBox& words) const {

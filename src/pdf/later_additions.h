@@ -30,8 +30,6 @@ class LaterWords {
     std::vector<std::string> lines_beside(const morvel::PixelBox& place, bool& is_within) const;
 
     const std::vector<morvel::PrintedLine>& lines_after();
-    // Those that the viewer writes itself, as a field has no look.
-    std::vector<morvel::PrintedLine> new_lines_in(const morvel::PixelBox& place);
 
     // The printed one that these words seem to go on, as they stand right beside it; or null.
     const Line* line_that_goes_on_in(const morvel::PixelBox& words) const;

@@ -9,11 +9,10 @@ namespace orvan::pdf {
 
 struct LaterPlace {
     Rect rect;
-    morvel::LaterAddition addition = {};  // without what it shows, and where
+    morvel::LaterAddition addition = {};  // without what its look shows, and where
     morvel::MarkColour colour = morvel::MarkColour::Unforeseen;
     std::optional<int> former = {};   // the field or note as it was signed, in the page's list
     morvel::FilledPlace filled = {};  // as which it counts then, without its box
-    bool is_drawn_by_viewer = false;  // as it has no look
     bool has_signed_look = false;     // which was not shown then
     bool is_list = false;             // of which people see all options, as each viewer draws them
 };

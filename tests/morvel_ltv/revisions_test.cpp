@@ -554,6 +554,26 @@ TEST(AnalyzeRevisions, BoundsItsWork) {
     EXPECT_THROW(analyze(many), CoreError);
 }
 
+// Each tag names the one above it. Some programs number them anew.
+TEST(AnalyzeRevisions, EndsWhereObjectsThatMovedHoldEachOther) {
+    const auto file_with = [](const std::string& tags) {
+        return PdfHistory(orvan::build_pdf({"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 3 0 R>>",
+                                            "<</Type/Pages/Kids[]/Count 0>>", tags}));
+    };
+    PdfHistory numbered_anew = file_with("<</K<</S/P/P 3 0 R>>>>");
+    const std::size_t end = numbered_anew.size();
+    EXPECT_FALSE(is_suspicious(
+        numbered_anew.update({{{1, "<</Type/Catalog/Pages 2 0 R/StructTreeRoot 50 0 R>>"},
+                               {50, "<</K<</S/P/P 50 0 R>>>>"}}}),
+        end));
+
+    PdfHistory nested = file_with("<</K<</K 3 0 R>>>>");
+    const std::size_t nested_end = nested.size();
+    nested.update({{{1, "<</Type/Catalog/Pages 2 0 R/StructTreeRoot<</K 50 0 R>>>>"},
+                    {50, "<</K<</K 50 0 R>>>>"}}});
+    EXPECT_THROW(is_suspicious(nested, nested_end), CoreError);
+}
+
 TEST(AnalyzeRevisions, FollowsReferenceChainsOfAnyLength) {
     constexpr int length = 100'000;
     std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R/Names 3 0 R>>",

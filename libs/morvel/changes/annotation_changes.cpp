@@ -33,10 +33,9 @@ bool belongs_to(const std::set<orvan::pdfobj::ObjectId>& fields, QPDFObjectHandl
 
 // It or something above it.
 bool inherits_from(const std::set<orvan::pdfobj::ObjectId>& objects, QPDFObjectHandle object) {
-    return std::ranges::any_of(orvan::pdfobj::with_parents(object),
-                               [&](const orvan::pdfobj::Glance& holder) {
-                                   return objects.contains(id_of(holder.object()));
-                               });
+    return std::ranges::any_of(orvan::pdfobj::with_parents(object), [&](const auto& holder) {
+        return objects.contains(id_of(holder.object()));
+    });
 }
 
 // To viewers, whatever it calls itself: what an annotation is counts for little in a form.
@@ -181,7 +180,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     const bool is_seen = !is_unseen_annotation(annotation) && !takes_no_room(annotation);
     if (!is_seen && is_own) return true;
     if (is_by_an_authority()) return false;
-    revision_.deeds.push_back({title_of(annotation) + " came", Liberty::None, true});
+    revision_.deeds.push_back({title_of(annotation) + " came", Liberty::None});
     if (annotation.hasKey("/Rect")) revision_.deeds.back().field = field_name(annotation);
     // Viewers take all fields of one name for one field, and show the value of any of them.
     if (annotation.hasKey("/T")) new_names_.insert(field_name(annotation));
@@ -215,22 +214,23 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
         return is_own && has_blank_look(field) && has_blank_look(after_.object(id));
     }
     revision_.deeds.push_back(
-        {title_of(field) + " was changed", Liberty::FillIn, true, field_name(field), !is_own});
+        {title_of(field) + " was changed", Liberty::FillIn, field_name(field), !is_own});
     filled_.insert(id);
     return true;
 }
 
 void AnnotationJudge::fill_in(const std::string& what) {
-    if (!is_by_an_authority()) revision_.deeds.push_back({what, Liberty::FillIn, true});
+    if (!is_by_an_authority()) revision_.deeds.push_back({what, Liberty::FillIn});
 }
 
 void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
-    if (new_names_.empty() && filled_.empty()) return;
-    for (const ObjectId id : with_widgets(std::vector(filled_.begin(), filled_.end()))) {
+    const std::set<ObjectId> filled = with_widgets(std::vector(filled_.begin(), filled_.end()));
+    for (const ObjectId id : filled) {
         QPDFObjectHandle field = after_.object(id);
         if (!is_well_formed(field) || says_other_than_its_value(field))
             revision_.object_to(title_of(field) + " shows something else than its value");
     }
+    if (new_names_.empty() && filled.empty()) annotations = {};
     for (const ObjectId id : annotations) {
         QPDFObjectHandle field = before_.object(id);
         if (!field.isDictionary() || !belongs_to_form(field)) continue;
@@ -243,11 +243,11 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
         if (inherits_from(filled_, field) && !belongs_to(own_, field) && is_filled_in(field))
             revision_.object_to("the field " + quoted_name(name) + " was changed");
     }
+    if (revision_.objection.empty()) note_drawn_pages(filled);
 }
 
-void AnnotationJudge::note_drawn_pages() {
+void AnnotationJudge::note_drawn_pages(std::set<ObjectId> drawn) {
     revision_.comments.insert(comments_.begin(), comments_.end());
-    std::set<ObjectId> drawn = with_widgets(std::vector(filled_.begin(), filled_.end()));
     if (is_by_a_person()) drawn.insert(own_.begin(), own_.end());
     if (drawn.empty() && comments_.empty() && places_.empty()) return;
     constexpr long long no_zoom_or_rotation = 0x08 | 0x10;

@@ -39,12 +39,9 @@ class AnnotationJudge {
     // `field` is a field or one of its widgets. For a change of its value or look.
     bool may_fill_in(orvan::pdfobj::ObjectId field);
 
-    // Once all is met: what depends on the other fields. `annotations` are all of the earlier
-    // revision, with the fields.
+    // Once all is met: what depends on the other fields, and the pages that show something new.
+    // `annotations` are all of the earlier revision, with the fields.
     void finish(std::span<const orvan::pdfobj::ObjectId> annotations);
-
-    // Notes the pages that show something new.
-    void note_drawn_pages();
 
   private:
     using ObjectId = orvan::pdfobj::ObjectId;
@@ -52,6 +49,7 @@ class AnnotationJudge {
     bool is_by_a_person() const { return revision_.has_signature; }
     bool is_by_an_authority() const { return revision_.has_doc_timestamp && !is_by_a_person(); }
     std::set<ObjectId> with_widgets(std::span<const ObjectId> fields) const;
+    void note_drawn_pages(std::set<ObjectId> drawn);
 
     RevisionInfo& revision_;
     const orvan::pdfobj::Document& before_;

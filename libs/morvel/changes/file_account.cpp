@@ -24,6 +24,7 @@ using orvan::pdfobj::read_object_start;
 using orvan::pdfobj::read_raw_object;
 using orvan::pdfobj::read_raw_value;
 using orvan::pdfobj::skip_space;
+using orvan::pdfobj::skip_white_space;
 
 namespace {
 
@@ -36,25 +37,26 @@ std::string doubt_about(std::uint32_t number) {
 }
 
 // For a /Length that is an object of its own.
-orvan::pdfobj::StreamLength lengths(std::string_view file, const RevisionObjects& stored) {
-    return [file, &stored](std::uint32_t number) -> std::optional<std::uint64_t> {
-        const auto listed = stored.find(number);
+orvan::pdfobj::StreamLength lengths(const ParsedRevision& revision) {
+    return [&](std::uint32_t number) -> std::optional<std::uint64_t> {
+        const auto listed = revision.stored.find(number);
         if (listed.empty() || listed[0].holder != 0) return std::nullopt;
-        const auto start = read_object_start(file, static_cast<std::size_t>(listed[0].offset));
-        return start ? orvan::pdfobj::read_number(file, start->value) : std::nullopt;
+        const auto start =
+            read_object_start(revision.file, static_cast<std::size_t>(listed[0].offset));
+        return start ? orvan::pdfobj::read_number(revision.file, start->value) : std::nullopt;
     };
 }
 
 // The object's value as it stands there, with what follows in its place.
-std::string_view text_at(std::string_view file, std::size_t place, const RevisionObjects& stored) {
-    const auto object = read_raw_object(file, place, lengths(file, stored));
-    return object ? file.substr(object->value.begin, object->end - object->value.begin) : "";
+std::string_view text_at(const ParsedRevision& revision, std::size_t place) {
+    const auto object = read_raw_object(revision.file, place, lengths(revision));
+    return object ? revision.file.substr(object->value.begin, object->end - object->value.begin)
+                  : "";
 }
 
-std::string text_of(std::string_view file, const ParsedRevision& revision,
-                    const StoredObject& object) {
+std::string text_of(const ParsedRevision& revision, const StoredObject& object) {
     if (object.holder == 0)
-        return std::string(text_at(file, static_cast<std::size_t>(object.offset), revision.stored));
+        return std::string(text_at(revision, static_cast<std::size_t>(object.offset)));
     const PackedObjects packed(revision.document.object({object.holder, 0}));
     const auto place = static_cast<std::size_t>(object.index);
     if (place >= packed.objects().size()) return {};
@@ -62,74 +64,75 @@ std::string text_of(std::string_view file, const ParsedRevision& revision,
     return std::string(value ? packed.text().substr(value->begin, value->end - value->begin) : "");
 }
 
-// Shows the value of each object that stands behind `begin`: the text that it is part of, its place
-// there and its number.
+// What stands before the document, from which the places of objects count.
+std::size_t length_of_head(std::string_view file) {
+    return std::min(file.find("%PDF-"), file.size());
+}
+
+// Shows the number and the value of each object that stands behind `begin`, as written: with all
+// that readers could take for a part of it.
 template <typename Visit>
-void visit_values(std::string_view file, std::size_t begin, const ParsedRevision& revision,
-                  const Visit& visit) {
+void visit_values(const ParsedRevision& revision, std::size_t begin, const Visit& visit) {
+    const auto show = [&](std::uint32_t number, std::string_view text, std::size_t at) {
+        const std::optional<RawValue> value = read_raw_value(text, at);
+        const std::size_t end = value ? value->end : std::min(text.find("endobj", at), text.size());
+        visit(number, value, text.substr(at, end - at));
+    };
+    const std::size_t head = length_of_head(revision.file);
     std::set<std::uint32_t> holders;
     for (const StoredObject& object : revision.stored.all()) {
-        const auto place = static_cast<std::size_t>(object.offset);
+        const std::size_t place = head + static_cast<std::size_t>(object.offset);
         if (place < begin) continue;
         if (object.holder != 0) {
             holders.insert(object.holder);
-        } else if (const auto start = read_object_start(file, place)) {
-            visit(file, start->value, object.number);
+        } else if (const auto start = read_object_start(revision.file, place)) {
+            show(object.number, revision.file, start->value);
         }
     }
     for (const std::uint32_t holder : holders) {
         const PackedObjects packed(revision.document.object({holder, 0}));
         for (const auto& [number, place] : packed.objects())
-            visit(packed.text(), place, number);
+            show(number, packed.text(), place);
     }
 }
 
-// The value with all that readers could take for a part of it.
-std::string_view written_value(std::string_view text, std::size_t at,
-                               const std::optional<RawValue>& value) {
-    const std::size_t end = value ? value->end : std::min(text.find("endobj", at), text.size());
-    return text.substr(at, end - at);
-}
-
 // The objects that refer to this one, as often as they do.
-std::vector<std::uint32_t> holders_of(std::uint32_t number, std::string_view file,
-                                      const ParsedRevision& revision) {
+std::vector<std::uint32_t> holders_of(std::uint32_t number, const ParsedRevision& revision) {
     std::vector<std::uint32_t> holders;
-    visit_values(file, 0, revision, [&](std::string_view text, std::size_t at, std::uint32_t by) {
+    visit_values(revision, 0, [&](std::uint32_t by, const auto&, std::string_view written) {
         orvan::pdfobj::find_possible_references(
-            written_value(text, at, read_raw_value(text, at)),
-            [&](std::uint32_t target) { return target == number; },
+            written, [&](std::uint32_t target) { return target == number; },
             [&](std::uint32_t, std::string_view) { holders.push_back(by); });
     });
     return holders;
 }
 
+// Whether nothing leads to the object but this entry of the catalog.
+bool is_only_in_catalog(std::uint32_t number, const char* key, const ParsedRevision& revision) {
+    QPDFObjectHandle catalog = revision.document.catalog();
+    return id_of(catalog.getKey(key)).number == number &&
+           holders_of(number, revision) == std::vector{id_of(catalog).number};
+}
+
 // Notes on the document, which are on no page.
-bool is_about_document(std::uint32_t number, std::string_view file,
-                       const ParsedRevision& revision) {
+bool is_about_document(std::uint32_t number, const ParsedRevision& revision) {
     const orvan::pdfobj::Document& document = revision.document;
-    QPDFObjectHandle catalog = document.catalog();
-    if (id_of(document.trailer().getKey("/Info")).number == number) {
-        return std::ranges::all_of(holders_of(number, file, revision), [&](std::uint32_t holder) {
-            return document.object({holder, 0}).isStreamOfType("/XRef");
-        });
-    }
-    return id_of(catalog.getKey("/Metadata")).number == number &&
-           holders_of(number, file, revision) == std::vector{id_of(catalog).number};
+    if (id_of(document.trailer().getKey("/Info")).number != number)
+        return is_only_in_catalog(number, "/Metadata", revision);
+    return std::ranges::all_of(holders_of(number, revision), [&](std::uint32_t holder) {
+        return document.object({holder, 0}).isStreamOfType("/XRef");
+    });
 }
 
 // Whether these are the document's names for places in it, and nothing else: lists to which only
 // the catalog leads. They draw nothing, and office programs write some of them twice.
-bool holds_only_places(std::string_view file, const ParsedRevision& revision, std::uint32_t number,
+bool holds_only_places(const ParsedRevision& revision, std::uint32_t number,
                        const RawValue& written) {
-    const orvan::pdfobj::Document& document = revision.document;
-    if (document.encrypted() || id_of(document.catalog().getKey("/Dests")).number != number)
-        return false;
     const auto is_list = [](const orvan::pdfobj::RawEntry& entry) {
         return entry.value.starts_with('[') && entry.value.find("<<") == entry.value.npos;
     };
-    if (!std::ranges::all_of(written.entries, is_list)) return false;
-    return holders_of(number, file, revision) == std::vector{id_of(document.catalog()).number};
+    return !revision.document.encrypted() && std::ranges::all_of(written.entries, is_list) &&
+           is_only_in_catalog(number, "/Dests", revision);
 }
 
 // Pages take what they lack from those who list them, to some readers, and from their parents to
@@ -159,15 +162,12 @@ bool leads_to_signature(std::string_view key) {
 }
 
 // To some readers names end at a zero byte: "/K#00" is another font, or the same one.
-bool has_short_name(std::string_view text, const RawValue& value) {
-    const auto ends_early = [](std::string_view word) {
-        return word.starts_with('/') && word.find("#00") != word.npos;
-    };
+bool has_short_name(std::string_view written) {
     bool found = false;
-    if (text.substr(value.begin, value.end - value.begin).find("#00") != text.npos) {
-        read_raw_value(text, value.begin,
-                       [&](std::string_view word, bool) { found |= ends_early(word); });
-    }
+    if (written.find("#00") == written.npos) return false;
+    read_raw_value(written, 0, [&](std::string_view word, bool) {
+        found |= word.starts_with('/') && word.find("#00") != word.npos;
+    });
     return found;
 }
 
@@ -195,9 +195,9 @@ bool is_packed_plainly(const RawValue& dictionary) {
 // An object that those who look for them find behind the place where these bytes list it, and which
 // says something else there. Old forms are full of copies that say the same, and each saving leaves
 // its date.
-bool has_stray(std::string_view file, const ParsedRevision& revision) {
-    const RevisionObjects& listed = revision.stored;
-    const auto length_of = lengths(file, listed);
+bool has_stray(const ParsedRevision& revision) {
+    const auto& [file, document, listed] = revision;
+    const auto length_of = lengths(revision);
     std::set<std::size_t> places;
     for (const StoredObject& object : listed.all())
         places.insert(static_cast<std::size_t>(object.offset));
@@ -219,19 +219,18 @@ bool has_stray(std::string_view file, const ParsedRevision& revision) {
         if (last == found.end() || last->second <= static_cast<std::size_t>(object.offset) ||
             places.contains(last->second))
             return false;
-        const std::string own = text_of(file, revision, object);
-        const std::string_view other = text_at(file, last->second, listed);
+        const std::string own = text_of(revision, object);
+        const std::string_view other = text_at(revision, last->second);
         return (!other.starts_with(own) || other.find("stream", own.size()) != other.npos) &&
-               !is_about_document(object.number, file, revision);
+               !is_about_document(object.number, revision);
     });
 }
 
 // Where a table leads to something else, many readers look for all objects.
-bool stand_where_listed(std::string_view file, const RevisionObjects& listed) {
-    return std::ranges::all_of(listed.all(), [&](const StoredObject& object) {
-        const auto place =
-            orvan::pdfobj::skip_white_space(file, static_cast<std::size_t>(object.offset));
-        const auto start = read_object_start(file, place);
+bool stand_where_listed(const ParsedRevision& revision) {
+    return std::ranges::all_of(revision.stored.all(), [&](const StoredObject& object) {
+        const auto place = skip_white_space(revision.file, static_cast<std::size_t>(object.offset));
+        const auto start = read_object_start(revision.file, place);
         return start && start->begin == place &&
                start->id.number == (object.holder == 0 ? object.number : object.holder);
     });
@@ -239,13 +238,12 @@ bool stand_where_listed(std::string_view file, const RevisionObjects& listed) {
 
 class UpdateReview {
   public:
-    UpdateReview(std::string_view file, std::size_t begin, const ParsedRevision& before,
-                 const ParsedRevision& after)
-        : file_(file), begin_(begin), before_(before), after_(after) {}
+    UpdateReview(const ParsedRevision& before, const ParsedRevision& after)
+        : file_(after.file), begin_(before.file.size()), before_(before), after_(after) {}
 
     std::string run(std::span<const std::uint32_t> revived) {
         expect(has_plain_head(file_), "something stands before the document");
-        const auto former_end = read_file_end(file_.substr(0, begin_));
+        const auto former_end = read_file_end(before_.file);
         const auto end = read_file_end(file_);
         auto table = end && end->startxref >= begin_ ? read_cross_references(file_, end->startxref)
                                                      : std::nullopt;
@@ -271,9 +269,7 @@ class UpdateReview {
         if (!is_plain && doubt_.empty()) doubt_ = doubt;
     }
 
-    std::size_t start_at(std::uint64_t offset) const {
-        return orvan::pdfobj::skip_white_space(file_, Cursor(file_, offset).at());
-    }
+    std::size_t start_at(std::uint64_t offset) const { return skip_white_space(file_, offset); }
 
     // Where two readers would not find the same rows, one of them looks for the objects itself.
     bool is_table_plain(std::size_t startxref, std::uint64_t former_table) const {
@@ -341,7 +337,7 @@ class UpdateReview {
 
     // Nothing but objects, each listed at its place, up to the table.
     void check_objects() {
-        const auto length_of = lengths(file_, after_.stored);
+        const auto length_of = lengths(after_);
         Cursor cursor(file_, begin_);
         const auto take_gap = [&] {
             expect(is_plain_white_space(cursor.take_space()),
@@ -461,7 +457,7 @@ class UpdateReview {
     // As it stood before the update; empty for a new object.
     std::string former_text(std::uint32_t number) const {
         const auto listed = before_.stored.find(number);
-        return listed.empty() ? "" : text_of(file_, before_, listed[0]);
+        return listed.empty() ? "" : text_of(before_, listed[0]);
     }
 
     // Some readers that look for objects find them in streams and strings too.
@@ -490,11 +486,9 @@ class UpdateReview {
         const auto is_new = [&](std::uint32_t number) {
             return brought_.contains(number) && before_.stored.find(number).empty();
         };
-        visit_values(file_, 0, before_, [&](std::string_view text, std::size_t at, std::uint32_t) {
-            const auto value = read_raw_value(text, at);
+        visit_values(before_, 0, [&](std::uint32_t, const auto& value, std::string_view text) {
             orvan::pdfobj::find_possible_references(
-                written_value(text, at, value), is_new,
-                [&](std::uint32_t number, std::string_view written) {
+                text, is_new, [&](std::uint32_t number, std::string_view written) {
                     const bool is_plain = written == std::to_string(number) + " 0 R";
                     expect(value && !value->repeats_key && is_plain, doubt_about(number));
                 });
@@ -512,30 +506,25 @@ class UpdateReview {
 
 }  // namespace
 
-std::string find_trap(std::string_view file, const ParsedRevision& revision) {
-    const bool is_plain = are_tables_plain(file, read_file_end(file)->startxref) &&
-                          stand_where_listed(file, revision.stored);
+std::string find_trap(const ParsedRevision& revision) {
+    const bool is_plain =
+        are_tables_plain(revision.file, read_file_end(revision.file)->startxref) &&
+        stand_where_listed(revision);
     if (!is_plain) return "some readers cannot follow its tables";
-    return has_stray(file, revision) ? "readers that look for its objects find other ones" : "";
+    return has_stray(revision) ? "readers that look for its objects find other ones" : "";
 }
 
-std::string find_second_reading(std::string_view file, std::size_t begin,
-                                const ParsedRevision& revision) {
+std::string find_second_reading(const ParsedRevision& revision, std::size_t begin) {
     if (const std::uint32_t page = find_odd_page(revision.document)) return doubt_about(page);
-    const std::size_t head = std::min(file.find("%PDF-"), file.size());  // places count from there
-    file.remove_prefix(head);
     std::string doubt;
     std::set<std::uint32_t> signatures;
-    visit_values(file, begin - std::min(begin, head), revision,
-                 [&](std::string_view text, std::size_t at, std::uint32_t number) {
-                     if (!doubt.empty()) return;
-                     const auto value = read_raw_value(text, at);
-                     if (!value) return;
-                     if (has_short_name(text, *value) ||
-                         (value->repeats_key && !holds_only_places(file, revision, number, *value)))
-                         doubt = doubt_about(number);
-                     if (value->find("/ByteRange")) signatures.insert(number);
-                 });
+    visit_values(revision, begin, [&](std::uint32_t number, const auto& value, auto written) {
+        if (!doubt.empty() || !value) return;
+        if (has_short_name(written) ||
+            (value->repeats_key && !holds_only_places(revision, number, *value)))
+            doubt = doubt_about(number);
+        if (value->find("/ByteRange")) signatures.insert(number);
+    });
     if (!doubt.empty() || signatures.empty()) return doubt;
     // Nobody signs the value of a signature. Whoever takes it for a note, too, shows it.
     const auto look_for_signatures = [&](std::string_view written) {
@@ -543,21 +532,20 @@ std::string find_second_reading(std::string_view file, std::size_t begin,
             written, [&](std::uint32_t number) { return signatures.contains(number); },
             [&](std::uint32_t number, std::string_view) { doubt = doubt_about(number); });
     };
-    visit_values(file, 0, revision, [&](std::string_view text, std::size_t at, std::uint32_t) {
-        const auto value = read_raw_value(text, at);
-        if (!value || value->entries.empty())
-            return look_for_signatures(written_value(text, at, value));
+    visit_values(revision, 0, [&](std::uint32_t, const auto& value, std::string_view written) {
+        if (!value || value->entries.empty()) return look_for_signatures(written);
         for (const orvan::pdfobj::RawEntry& entry : value->entries)
             if (!leads_to_signature(entry.key)) look_for_signatures(entry.value);
     });
     return doubt;
 }
 
-std::string find_unsigned_part(std::string_view file, std::size_t begin,
-                               const RevisionObjects& listed, std::span<const UnsignedGap> gaps) {
-    const auto length_of = lengths(file, listed);
-    const std::size_t head = std::min(file.find("%PDF-"), file.size());  // places count from there
-    for (const StoredObject& object : listed.all()) {
+std::string find_unsigned_part(const ParsedRevision& revision, std::size_t begin,
+                               std::span<const UnsignedGap> gaps) {
+    const std::string_view file = revision.file;
+    const std::size_t head = length_of_head(file);
+    const auto length_of = lengths(revision);
+    for (const StoredObject& object : revision.stored.all()) {
         const std::size_t place = head + static_cast<std::size_t>(object.offset);
         const auto start = read_object_start(file, place);
         if (object.holder != 0 || place < begin || !start || start->id.number != object.number)
@@ -583,9 +571,9 @@ std::string find_unsigned_part(std::string_view file, std::size_t begin,
     return {};
 }
 
-std::string find_doubt(std::string_view file, std::size_t begin, const ParsedRevision& before,
-                       const ParsedRevision& after, std::span<const std::uint32_t> revived) {
-    return UpdateReview(file, begin, before, after).run(revived);
+std::string find_doubt(const ParsedRevision& before, const ParsedRevision& after,
+                       std::span<const std::uint32_t> revived) {
+    return UpdateReview(before, after).run(revived);
 }
 
 }  // namespace morvel

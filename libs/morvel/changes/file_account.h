@@ -2,7 +2,6 @@
 
 #include <span>
 #include <string>
-#include <string_view>
 
 #include "revision_objects.h"
 
@@ -15,13 +14,12 @@ namespace morvel {
 
 // What people could see other than now if a reader looked for the objects itself, as an update can
 // make it do; else nothing.
-std::string find_trap(std::string_view file, const ParsedRevision& revision);
+std::string find_trap(const ParsedRevision& revision);
 
 // The first object from `begin` on that readers take for different things, or nothing: then any
 // harmless change can exchange what people see. Of an entry that stands twice with different
 // values, some take the first one, some the last, and some either, by how many others there are.
-std::string find_second_reading(std::string_view file, std::size_t begin,
-                                const ParsedRevision& revision);
+std::string find_second_reading(const ParsedRevision& revision, std::size_t begin);
 
 // Where a signature keeps its value, in the midst of the signed bytes.
 struct UnsignedGap {
@@ -29,15 +27,13 @@ struct UnsignedGap {
 };
 
 // What lets readers take something else than a signature out of such bytes, or out of those behind
-// the file, where the next signature may have them. `file` ends with a revision, and the objects
-// from `begin` on came with it.
-std::string find_unsigned_part(std::string_view file, std::size_t begin,
-                               const RevisionObjects& listed, std::span<const UnsignedGap> gaps);
+// the file, where the next signature may have them. Looks at the objects from `begin` on.
+std::string find_unsigned_part(const ParsedRevision& revision, std::size_t begin,
+                               std::span<const UnsignedGap> gaps);
 
 // The first thing that keeps people from knowing what all readers make of an update, or nothing.
-// `file` ends behind its "%%EOF", and `begin` is behind that of the revision before. `revived` are
-// objects from before that only the update brings to the pages.
-std::string find_doubt(std::string_view file, std::size_t begin, const ParsedRevision& before,
-                       const ParsedRevision& after, std::span<const std::uint32_t> revived);
+// `revived` are objects from before that only the update brings to the pages.
+std::string find_doubt(const ParsedRevision& before, const ParsedRevision& after,
+                       std::span<const std::uint32_t> revived);
 
 }  // namespace morvel

@@ -120,8 +120,7 @@ class Assessment {
                static_cast<std::size_t>(x);
     }
     PixelBox cut(const PixelBox& box) const {
-        return {std::max(box.left, 0), std::max(box.top, 0), std::min(box.right, width_ - 1),
-                std::min(box.bottom, height_ - 1)};
+        return box.intersected({0, 0, width_ - 1, height_ - 1});
     }
 
     // As the eye weighs colours.

@@ -115,29 +115,12 @@ std::optional<Part> kind_of(Part part) {
 // The standard allows none there, but some readers follow them all the same.
 void add_references_in_content(QPDFObjectHandle stream, Part part,
                                std::vector<Reference>& references) {
-    const std::string content = drawing_text(stream, part);
+    const std::string content = drawing_text(stream, part).text;
     orvan::pdfobj::find_references(content, 0, content.size(), [&](const auto& reference) {
         if (orvan::pdfobj::end_of_word(content, reference.last) != reference.last + 1) return;
         references.push_back(
             {{static_cast<std::uint32_t>(reference.number), reference.generation}, Part::Drawing});
     });
-}
-
-constexpr std::size_t largest_content = 1 << 28;
-
-// Pictures and fonts have neither a frame nor resources. What a drawing calls itself says nothing
-// to readers.
-bool is_surely_drawing(QPDFObjectHandle stream, Part part) {
-    return part == Part::Content || stream.getDict().hasKey("/BBox") ||
-           stream.getDict().hasKey("/Resources");
-}
-
-bool may_draw(QPDFObjectHandle stream, Part part) {
-    const bool draws = part == Part::Drawing || part == Part::Look || part == Part::Resources ||
-                       part == Part::Content;
-    return draws && stream.isStream() &&
-           (is_surely_drawing(stream, part) ||
-            !stream.getDict().getKey("/Subtype").isNameAndEquals("/Image"));
 }
 
 }  // namespace
@@ -195,19 +178,20 @@ bool is_tag_of_field(QPDFObjectHandle tag, int depth) {
     });
 }
 
-std::string drawing_text(QPDFObjectHandle stream, Part part) {
-    if (!may_draw(stream, part)) return {};
+DrawingText drawing_text(QPDFObjectHandle stream, Part part) {
+    static const std::set<Part> drawn{Part::Drawing, Part::Look, Part::Resources, Part::Content};
+    if (!stream.isStream() || !drawn.contains(part)) return {};
+    // Pictures and fonts have neither a frame nor resources. What a drawing calls itself says
+    // nothing to readers.
+    QPDFObjectHandle entries = stream.getDict();
+    const bool is_sure =
+        part == Part::Content || entries.hasKey("/BBox") || entries.hasKey("/Resources");
+    if (!is_sure && entries.getKey("/Subtype").isNameAndEquals("/Image")) return {};
     orvan::Bytes data;
-    orvan::pdfobj::append_decoded_data(data, stream, largest_content);  // or what is left of it
+    const bool is_whole = orvan::pdfobj::append_decoded_data(data, stream);
     const std::string_view text = orvan::as_text(data);
-    const bool is_text = is_surely_drawing(stream, part) || text.find('\0') == text.npos;
-    return is_text ? std::string(text) : std::string();
-}
-
-bool is_drawing_unreadable(QPDFObjectHandle stream, Part part) {
-    orvan::Bytes data;
-    return may_draw(stream, part) && is_surely_drawing(stream, part) &&
-           !orvan::pdfobj::append_decoded_data(data, stream, largest_content);
+    if (!is_sure && text.find('\0') != text.npos) return {};
+    return {std::string(text), is_whole || !is_sure};
 }
 
 void add_references(QPDFObjectHandle object, Part expected, std::vector<Reference>& references) {

@@ -79,10 +79,11 @@ bool is_field(QPDFObjectHandle object);
 bool is_tag_of_field(QPDFObjectHandle tag, int depth = 0);
 
 // The text of a stream that draws; empty for pictures, fonts and the like.
-std::string drawing_text(QPDFObjectHandle stream, Part part);
-
-// Whether other readers may find more in this drawing than drawing_text() does.
-bool is_drawing_unreadable(QPDFObjectHandle stream, Part part);
+struct DrawingText {
+    std::string text;
+    bool is_whole = true;  // else other readers may find more in it
+};
+DrawingText drawing_text(QPDFObjectHandle stream, Part part);
 
 // All that the object refers to, down to the next references. How deep direct values nest is
 // bounded by the parser.

@@ -8,6 +8,7 @@
 #include "parts.h"
 #include "pdfobj/object_comparison.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "revision_objects.h"
 #include "whole_document.h"
 
@@ -22,6 +23,7 @@ namespace {
 
 // Honest files stay far below; a small hostile one could otherwise cost hours.
 constexpr std::size_t most_things = 5'000'000;
+constexpr int deepest_move = 100;
 
 struct Spot {
     Part part = Part::Other;
@@ -30,18 +32,12 @@ struct Spot {
 };
 
 struct Thing {
-    ObjectId id;
+    ObjectId id, later_id;  // in both revisions: some things may move
     Spot spot;
     auto operator<=>(const Thing&) const = default;
 };
 
 using Entries = std::map<std::string, QPDFObjectHandle>;
-
-std::vector<QPDFObjectHandle> items_of(QPDFObjectHandle value) {
-    if (value.isArray()) return value.getArrayAsVector();
-    if (value.isNull()) return {};
-    return {value};
-}
 
 // Some readers know things by their number, and some want a value to stand where it is used. But
 // lists may move, as may the form, which many writers keep in the catalog, and the names of what a
@@ -103,7 +99,6 @@ class Walk {
         }
         annotations_.finish(annotations);
         find_revived_objects();
-        if (info_.objection.empty()) annotations_.note_drawn_pages();
     }
 
   private:
@@ -127,11 +122,11 @@ class Walk {
         // The catalog may have got a new number.
         QPDFObjectHandle former = before_.document.catalog(), present = after_.document.catalog();
         for (const QPDFObjectHandle& catalog : {present, former})
-            meet({id_of(catalog), {Part::Catalog}});
+            meet({id_of(catalog), id_of(catalog), {Part::Catalog}});
         open_.clear();
         compare_values(former, present, {Part::Catalog});
         for (const std::uint32_t number : before_.stored.holders()) {
-            if (!is_changed(number)) meet({{number, 0}, {Part::Other}});
+            if (!is_changed(number)) meet({{number, 0}, {number, 0}, {Part::Other}});
         }
     }
 
@@ -145,32 +140,28 @@ class Walk {
     }
 
     void visit(const Thing& thing) {
-        const auto& [id, spot] = thing;
-        if (!is_changed(id.number)) {
+        const auto& [id, later_id, spot] = thing;
+        // Looks and values belong to the field that holds them.
+        const Spot own{spot.part, spot.part == Part::Annotation ? id : spot.field};
+        if (id == later_id && !is_changed(id.number)) {
             QPDFObjectHandle object = before_.document.object(id);
             // It can have run beyond the end of the earlier revision.
             if (object.isNull() && !after_.document.object(id).isNull()) {
                 info_.object_to("object " + std::to_string(id.number) + " has become readable");
             }
-            return follow(object, own_spot(id, spot));
+            return follow(object, own);
         }
-        const auto text_in = [&](const ParsedRevision& revision) {
-            return revision.document.object(id).unparseResolved();
-        };
         if (spot.part == Part::Annotation && info_.comments.contains(id) &&
-            text_in(before_) != text_in(after_))
+            before_.document.object(id).unparseResolved() !=
+                after_.document.object(id).unparseResolved())
             return annotations_.may_correct(id) ? void() : differ(spot);
         auto before = read(before_, id);
-        const auto after = read(after_, id);
+        const auto after = read(after_, later_id);
         if (!before || !after) return differ(spot);
         const bool is_still_nothing = before->isNull() && is_nothing(*after, spot.part);
-        if (!is_still_nothing) compare_values(*before, *after, own_spot(id, spot));
+        if (!is_still_nothing) compare_values(*before, *after, own);
     }
 
-    // Looks and values belong to the field that holds them.
-    static Spot own_spot(ObjectId id, const Spot& spot) {
-        return {spot.part, spot.part == Part::Annotation ? id : spot.field};
-    }
     static Spot spot_below(const Spot& holder, Part part) {
         return {part, part == Part::Look || part == Part::Value ? holder.field : ObjectId()};
     }
@@ -180,7 +171,7 @@ class Walk {
         std::vector<Reference> references;
         add_references(value, spot.part, references);
         for (const Reference& reference : references)
-            meet({reference.target, spot_below(spot, reference.part)});
+            meet({reference.target, reference.target, spot_below(spot, reference.part)});
     }
 
     // None for what readers read in different ways: many look only at a reference's first number.
@@ -195,18 +186,22 @@ class Walk {
 
     void compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         if (spot.part == Part::Free) return;
-        if (before.isIndirect() && after.isIndirect() && id_of(before) == id_of(after))
-            return meet({id_of(before), spot});
-        if ((before.isIndirect() || after.isIndirect()) && !may_move(spot.part) &&
-            !before.isNull() && !after.isNull()) {
+        if (before.isIndirect() && after.isIndirect() &&
+            (id_of(before) == id_of(after) || may_move(spot.part)))
+            return meet({id_of(before), id_of(after), spot});
+        const bool has_moved = before.isIndirect() || after.isIndirect();
+        if (has_moved && !may_move(spot.part) && !before.isNull() && !after.isNull())
             return differ(spot);
-        }
         const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle value) {
             return value.isIndirect() ? read(revision, id_of(value)) : std::optional(value);
         };
         const auto former = resolve(before_, before), present = resolve(after_, after);
         if (!former || !present) return differ(spot);
+        // References can lead in a ring, in which each revision has others.
+        if (depth_ == deepest_move) throw CoreError::invalid_structure("objects hold each other");
+        depth_ += has_moved;
         compare_values(*former, *present, spot);
+        depth_ -= has_moved;
     }
 
     void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& expected) {
@@ -235,8 +230,8 @@ class Walk {
     // All of the earlier items stay, in their order; what comes between them has to be allowed.
     void compare_lists(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         const bool is_of_tags = spot.part == Part::Tags;
-        auto old_items = items_of(before);
-        const auto new_items = items_of(after);
+        auto old_items = orvan::pdfobj::items_of(before);
+        const auto new_items = orvan::pdfobj::items_of(after);
         std::erase_if(old_items, [&](const QPDFObjectHandle& item) {
             return !is_of_tags && info_.comments.contains(id_of(item)) &&
                    std::ranges::find(new_items, id_of(item), id_of) == new_items.end() &&
@@ -315,12 +310,11 @@ class Walk {
     bool is_new_font_drawn() {
         if (new_fonts_.empty()) return false;
         return std::ranges::any_of(met_, [&](const Thing& thing) {
-            QPDFObjectHandle object = before_.document.object(thing.id);
-            const std::string content = drawing_text(object, thing.spot.part);
-            return is_drawing_unreadable(object, thing.spot.part) ||
-                   std::ranges::any_of(names_in(content), [&](const std::string& font) {
-                       return new_fonts_.contains(font);
-                   });
+            const auto& [text, is_whole] =
+                drawing_text(before_.document.object(thing.id), thing.spot.part);
+            return !is_whole || std::ranges::any_of(names_in(text), [&](const std::string& font) {
+                return new_fonts_.contains(font);
+            });
         });
     }
 
@@ -341,14 +335,13 @@ class Walk {
         if (met_[thing].spot.part == Part::Form) return "the form";
         const std::string object = "object " + std::to_string(met_[thing].id.number);
         for (; thing != 0; thing = holders_[thing]) {
-            const auto& [id, spot] = met_[thing];
+            const auto& [id, later_id, spot] = met_[thing];
             const std::string field =
                 spot.part == Part::Annotation ? field_name(before_.document.object(id)) : "";
             if (!field.empty()) return "the field " + quoted_name(field);
             if (spot.part != Part::Page) continue;
             const auto pages = orvan::pdfobj::read_pages(before_.document);
-            const auto page = std::ranges::find(
-                pages, id, [](const QPDFObjectHandle& candidate) { return id_of(candidate); });
+            const auto page = std::ranges::find(pages, id, id_of);
             if (page == pages.end()) return "the list of pages";
             return "page " + std::to_string(page - pages.begin() + 1);
         }
@@ -391,6 +384,7 @@ class Walk {
     std::map<Thing, std::uint32_t> numbers_;
     std::vector<std::uint32_t> open_;  // still to be visited
     std::uint32_t current_ = 0;
+    int depth_ = 0;  // of things that moved, below the current one
 };
 
 }  // namespace

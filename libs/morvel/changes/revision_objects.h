@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <set>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "pdfobj/document.h"
@@ -49,6 +50,7 @@ class RevisionObjects {
 
 // A revision as its readers saw it.
 struct ParsedRevision {
+    std::string_view file;  // up to the end of its "%%EOF"
     orvan::pdfobj::Document document;
     RevisionObjects stored;
 };

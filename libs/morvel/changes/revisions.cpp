@@ -49,8 +49,11 @@ std::vector<RevisionInfo> find_revisions(std::string_view file) {
     return revisions;
 }
 
-bool ends_with(const RevisionInfo& revision, std::uint64_t signed_end) {
-    return revision.marker_end <= signed_end && signed_end <= revision.end_offset;
+// The one that ends with these signed bytes.
+auto find_signed(auto& revisions, std::uint64_t signed_end) {
+    return std::ranges::find_if(revisions, [&](const RevisionInfo& revision) {
+        return revision.marker_end <= signed_end && signed_end <= revision.end_offset;
+    });
 }
 
 // Leaves out what came before the first signature.
@@ -58,9 +61,7 @@ void assign_signatures(std::vector<RevisionInfo>& revisions,
                        std::span<const SignatureEnd> signatures) {
     auto first_signed = revisions.end();
     for (const SignatureEnd& signature : signatures) {
-        const auto revision = std::ranges::find_if(revisions, [&](const RevisionInfo& candidate) {
-            return ends_with(candidate, signature.end_offset);
-        });
+        const auto revision = find_signed(revisions, signature.end_offset);
         first_signed = std::min(first_signed, revision);
         if (revision == revisions.end()) continue;
         if (signature.standing == Standing::Worthless) continue;
@@ -77,85 +78,66 @@ void assign_signatures(std::vector<RevisionInfo>& revisions,
 std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
                                              const std::optional<orvan::pdfobj::Password>& password,
                                              const RevisionInfo& revision) {
-    if (!read_file_end(orvan::as_text(*pdf).substr(0, revision.marker_end))) return std::nullopt;
+    const std::string_view file = orvan::as_text(*pdf).substr(0, revision.marker_end);
+    if (!read_file_end(file)) return std::nullopt;
     try {
         Document document = Document::open(
             pdf, {.password = password, .recover = false, .length = revision.marker_end});
         RevisionObjects stored(document);
-        return ParsedRevision{std::move(document), std::move(stored)};
+        return ParsedRevision{file, std::move(document), std::move(stored)};
     } catch (const PdfError&) {
         return std::nullopt;
     }
 }
 
-// Takes the revisions one after the other. Only two of them are in memory at a time.
-class ChangeReview {
-  public:
-    ChangeReview(const SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password,
-                 RevisionInfo& first)
-        : pdf_(pdf), password_(password) {
-        take(parse_revision(pdf, password, first), first);
-    }
+// Compares the revision with the one before it, whose comments it has taken over.
+void judge_update(const ParsedRevision& before, const ParsedRevision& after,
+                  const std::string& trap, RevisionInfo& revision) {
+    judge_changes(before, after, revision);
+    before.document.require_readable();
+    after.document.require_readable();
+    if (revision.doubt.empty()) revision.doubt = trap;
+    if (revision.doubt.empty())
+        revision.doubt = find_doubt(before, after, revision.revived_objects);
+}
 
-    // Compares the revision with the one before it.
-    void judge(RevisionInfo& revision) {
-        std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
-        if (current_ && !trap_) trap_ = find_trap(text_until(end_), *current_);
-        revision.comments = std::move(comments_);
-        if (current_ && next) {
-            judge_changes(*current_, *next, revision);
-            current_->document.require_readable();
-            next->document.require_readable();
-            if (revision.doubt.empty()) revision.doubt = trap_.value_or("");
-            if (revision.doubt.empty()) {
-                revision.doubt = find_doubt(text_until(revision.marker_end), end_, *current_, *next,
-                                            revision.revived_objects);
-            }
-        } else {
+// One after the other. Only two of them are in memory at a time.
+void judge_revisions(const SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password,
+                     std::span<RevisionInfo> revisions) {
+    std::optional<ParsedRevision> before;
+    std::optional<std::string> trap;  // in the first revision, once it was looked for
+    bool has_flaw = false;            // which may run on through later updates
+    std::size_t object_count = 0;
+    for (std::size_t i = 0; i < revisions.size(); ++i) {
+        RevisionInfo& revision = revisions[i];
+        std::optional<ParsedRevision> after = parse_revision(pdf, password, revision);
+        if (before && !trap) trap = find_trap(*before);
+        if (i > 0) revision.comments = revisions[i - 1].comments;
+        if (before && after) {
+            judge_update(*before, *after, *trap, revision);
+        } else if (i > 0) {
             revision.object_to("the revision cannot be read as it stands");
         }
-        comments_ = revision.comments;
-        take(std::move(next), revision);
-    }
-
-  private:
-    std::string_view text_until(std::size_t end) const {
-        return orvan::as_text(*pdf_).substr(0, end);
-    }
-
-    void take(std::optional<ParsedRevision> revision, RevisionInfo& info) {
-        current_ = std::move(revision);
-        const std::size_t begin = std::exchange(end_, info.marker_end);
-        if (!current_) return;
-        info.unsigned_part = find_unsigned_part(text_until(end_), has_unsigned_part_ ? 0 : begin,
-                                                current_->stored, info.unsigned_gaps);
-        has_unsigned_part_ |= !info.unsigned_part.empty();
-        info.second_reading =
-            find_second_reading(text_until(end_), has_second_reading_ ? 0 : begin, *current_);
-        has_second_reading_ |= !info.second_reading.empty();
-        object_count_ += current_->stored.all().size();
-        if (object_count_ > largest_object_count)
+        const std::size_t begin = before && !has_flaw ? before->file.size() : 0;
+        before = std::move(after);
+        if (!before) continue;
+        revision.unsigned_part = find_unsigned_part(*before, begin, revision.unsigned_gaps);
+        revision.second_reading = find_second_reading(*before, begin);
+        has_flaw |= !revision.unsigned_part.empty() || !revision.second_reading.empty();
+        object_count += before->stored.all().size();
+        if (object_count > largest_object_count)
             throw CoreError::invalid_structure("too many revisions");
     }
-
-    const SharedBytes& pdf_;
-    const std::optional<orvan::pdfobj::Password>& password_;
-    std::optional<ParsedRevision> current_;
-    std::size_t end_ = 0;                         // of it
-    bool has_unsigned_part_ = false;              // which may run on through later updates
-    bool has_second_reading_ = false;             // likewise
-    std::optional<std::string> trap_;             // in the first revision, once it was looked for
-    std::set<orvan::pdfobj::ObjectId> comments_;  // that came since then
-    std::size_t object_count_ = 0;
-};
+}
 
 std::string objection_to(const RevisionInfo& later, const RevisionInfo& own,
                          const ChangeLimits& limits, bool is_signed_later) {
     if (!later.objection.empty()) return later.objection;
     for (const Deed& deed : later.deeds) {
         const bool is_free = deed.liberty != Liberty::None && limits.liberty >= deed.liberty;
-        const bool is_signed = later.has_signature || is_signed_later;
-        if (!is_free && !(deed.takes_a_signature && is_signed)) return deed.what;
+        const bool is_vouched_for =
+            deed.liberty != Liberty::Comment && (later.has_signature || is_signed_later);
+        if (!is_free && !is_vouched_for) return deed.what;
         if (own.comments.contains(deed.comment)) return deed.what;
         if (deed.field && limits.locks_field(*deed.field))
             return deed.what + " though it was locked";
@@ -173,11 +155,8 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
     assign_signatures(revisions, signatures);
     if (revisions.size() > largest_revision_count)
         throw CoreError::invalid_structure("too many revisions");
-    if (revisions.empty()) return {{}, pdf->size()};
     try {
-        ChangeReview review(pdf, password, revisions.front());
-        for (RevisionInfo& later : std::span(revisions).subspan(1))
-            review.judge(later);
+        judge_revisions(pdf, password, revisions);
     } catch (const PdfError& error) {
         throw CoreError::object_library(error.what());
     }
@@ -186,18 +165,17 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
 
 bool has_trap(const SharedBytes& pdf) {
     const RevisionInfo last = find_revisions(orvan::as_text(*pdf)).back();
-    const std::string_view file = orvan::as_text(*pdf).substr(0, last.marker_end);
     const auto revision = parse_revision(pdf, {}, last);
-    return !revision || !find_trap(file, *revision).empty() ||
-           !find_unsigned_part(file, 0, revision->stored, {}).empty() ||
-           !find_second_reading(file, 0, *revision).empty();
+    return !revision || !find_trap(*revision).empty() ||
+           !find_unsigned_part(*revision, 0, {}).empty() ||
+           !find_second_reading(*revision, 0).empty();
 }
 
 std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
                                               std::uint64_t signed_end) {
-    for (std::size_t i = 0; i < analysis.revisions.size(); ++i)
-        if (ends_with(analysis.revisions[i], signed_end)) return i;
-    return std::nullopt;
+    const auto revision = find_signed(analysis.revisions, signed_end);
+    if (revision == analysis.revisions.end()) return std::nullopt;
+    return revision - analysis.revisions.begin();
 }
 
 LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,

@@ -32,11 +32,11 @@ struct SignatureEnd {
     UnsignedGap gap = {};
 };
 
-// What not everybody may do to a signed document.
+// What not everybody may do to a signed document. Whoever signs then or later vouches for it,
+// unless it is a comment.
 struct Deed {
-    std::string what;                 // for the reader of a report
-    Liberty liberty = Liberty::None;  // with which it is free to all
-    bool takes_a_signature = false;   // of who does it, or of somebody later, who vouches for it
+    std::string what;                       // for the reader of a report
+    Liberty liberty = Liberty::None;        // with which it is free to all
     std::optional<std::string> field = {};  // by its full name, as signers can lock fields
     bool is_filling = false;  // people see a value there where the earlier signer saw none
     orvan::pdfobj::ObjectId comment = {};  // which it changed; who signed it sees that as a forgery

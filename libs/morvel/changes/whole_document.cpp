@@ -68,7 +68,7 @@ std::string taken_from_form(QPDFObjectHandle annotation, QPDFObjectHandle form,
             looks.push_back(one);
     for (QPDFObjectHandle one : looks) {
         if (one.isStream())
-            add_fonts(drawing_text(one, Part::Look),
+            add_fonts(drawing_text(one, Part::Look).text,
                       one.getDict().getKey("/Resources").getKeyIfDict("/Font"));
     }
     // Where the form asks for it, this window draws values anew, too, which pictures show.

@@ -18,10 +18,12 @@ inline QPDFObjectHandle entry_of(QPDFObjectHandle holder, const std::string& key
 }
 
 // Where one thing may stand in place of a list of things.
-inline std::vector<QPDFObjectHandle> values_under(QPDFObjectHandle holder, const std::string& key) {
-    QPDFObjectHandle value = entry_of(holder, key);
+inline std::vector<QPDFObjectHandle> items_of(QPDFObjectHandle value) {
     if (value.isArray()) return value.getArrayAsVector();
     return value.isNull() ? std::vector<QPDFObjectHandle>() : std::vector{value};
+}
+inline std::vector<QPDFObjectHandle> values_under(QPDFObjectHandle holder, const std::string& key) {
+    return items_of(entry_of(holder, key));
 }
 
 // The dictionary or list that stands under a key, made when there is none.

@@ -83,10 +83,10 @@ export const text = texts({
       ? `${signer} signed all but what is marked pink ${onPages(pages)}${added && `: ${added}`}.`
       : `${signer} signed all but ${added}.`,
     pages.length > 0
-      ? `Potpis ${signer} ne važi za ono što je označeno ružičasto: ${strane(pages)}${
+      ? `Potpis ${signer} obuhvata sve osim onoga što je označeno ružičasto: ${strane(pages)}${
           added && ` (${added})`
         }.`
-      : `Potpis ${signer} ne važi za ovo: ${added}.`,
+      : `Potpis ${signer} obuhvata sve, osim ovoga: ${added}.`,
   ],
   norSigned: (added: string, names: string) => [
     `What ${added} added was not signed by ${names} either.`,
