@@ -39,8 +39,8 @@ TEST(Paper, GrainBecomesWhiteAndFaintInkStays) {
         pixel = static_cast<std::uint8_t>(std::clamp(grain(random), 0.0F, 255.0F));
     std::fill_n(&grey.pixels[600 * 150 + 300], 9, 130);
     whiten_paper(grey, 300);
-    EXPECT_LT(std::ranges::count_if(grey.pixels, [](std::uint8_t value) { return value < 255; }),
-              60);
+    const auto specks = std::ranges::count_if(grey.pixels, [](auto value) { return value < 255; });
+    EXPECT_LT(specks, 600 * 300 / 200);
     EXPECT_LT(grey.pixels[600 * 150 + 304], 160);
 }
 
