@@ -67,86 +67,63 @@ Line read_line(std::string_view title, const PixelBox& box) {
     return line;
 }
 
-class HocrReader {
-  public:
-    void open(std::string_view kind, std::string_view title) {
+std::string_view attribute(const xmlNode* element, const char* name) {
+    const xmlAttr* found = xmlHasProp(element, reinterpret_cast<const xmlChar*>(name));
+    return found != nullptr && found->children != nullptr ? view(found->children->content) : "";
+}
+
+std::string text_of(const xmlNode* element) {
+    const std::unique_ptr<xmlChar, void (*)(void*)> text(xmlNodeGetContent(element), xmlFree);
+    return std::string(trimmed(view(text.get())));
+}
+
+// Elements that stand side by side in a line.
+void read_elements(const xmlNode* element, const Line& line, RecognisedPage& page) {
+    for (; element != nullptr; element = element->next) {
+        if (element->type != XML_ELEMENT_NODE) continue;
+        const std::string_view kind = attribute(element, "class");
+        const std::string_view title = attribute(element, "title");
         const auto corners = property(title, "bbox", 4);
         const PixelBox box =
             corners ? PixelBox{(*corners)[0], (*corners)[1], (*corners)[2], (*corners)[3]}
                     : PixelBox();
-        if (has_word("ocr_line ocr_header ocr_caption ocr_textfloat", kind)) {
-            if (corners) line_ = read_line(title, box);
-        } else if (kind == "ocr_photo") {
-            if (corners) page.photographs.push_back(box);
-        } else if (kind == "ocrx_word") {
-            if (!corners) return;
+        if (kind == "ocrx_word") {
             constexpr float usual_confidence = 95;
             const auto confidence = property(title, "x_wconf", 1);
-            word_ = Word{.text = {},
-                         .box = box,
-                         .confidence = confidence ? confidence->front() : usual_confidence,
-                         .line = line_};
-            depth_ = 0;
-        } else if (word_) {
-            ++depth_;
+            const Word word{
+                .text = text_of(element),
+                .box = box,
+                .baseline = line.box.y1 + line.offset + line.slope * (box.x0 - line.box.x0),
+                .confidence = confidence ? confidence->front() : usual_confidence,
+                .line = line};
+            if (corners && !word.text.empty()) page.words.push_back(word);
+            continue;
         }
+        if (corners && kind == "ocr_photo") page.photographs.push_back(box);
+        const bool is_line =
+            corners && has_word("ocr_line ocr_header ocr_caption ocr_textfloat", kind);
+        read_elements(element->children, is_line ? read_line(title, box) : line, page);
     }
-
-    void add_text(std::string_view text) {
-        if (word_) word_->text += text;
-    }
-
-    void close() {
-        if (!word_) return;
-        if (depth_ > 0) {
-            --depth_;
-            return;
-        }
-        word_->text = std::string(trimmed(word_->text));
-        word_->baseline =
-            line_.box.y1 + line_.offset + line_.slope * (word_->box.x0 - line_.box.x0);
-        if (!word_->text.empty()) page.words.push_back(std::move(*word_));
-        word_.reset();
-    }
-
-    RecognisedPage page;
-
-  private:
-    Line line_;
-    std::optional<Word> word_;  // that is open
-    int depth_ = 0;             // of elements inside it
-};
+}
 
 }  // namespace
 
 RecognisedPage read_hocr(std::string_view hocr) {
     if (hocr.size() > std::numeric_limits<int>::max()) return {};
-    HocrReader reading;
-    // Events come one by one up to the first error. Libxml2's reader would take back some of them.
-    xmlSAXHandler events{};
-    events.startElement = [](void* reader, const xmlChar*, const xmlChar** attributes) {
-        std::string_view kind, title;
-        for (; attributes != nullptr && *attributes != nullptr; attributes += 2) {
-            if (view(attributes[0]) == "class") kind = view(attributes[1]);
-            if (view(attributes[0]) == "title") title = view(attributes[1]);
-        }
-        static_cast<HocrReader*>(reader)->open(kind, title);
-    };
-    events.endElement = [](void* reader, const xmlChar*) {
-        static_cast<HocrReader*>(reader)->close();
-    };
-    events.characters = [](void* reader, const xmlChar* text, int length) {
-        static_cast<HocrReader*>(reader)->add_text(
-            {reinterpret_cast<const char*>(text), static_cast<std::size_t>(length)});
-    };
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxtPtr)> parser(
-        xmlCreatePushParserCtxt(&events, &reading, nullptr, 0, nullptr), xmlFreeParserCtxt);
+        xmlCreatePushParserCtxt(nullptr, nullptr, nullptr, 0, nullptr), xmlFreeParserCtxt);
     if (!parser) return {};
     // Its document type names a file on the network, which nobody needs.
     xmlCtxtUseOptions(parser.get(), XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING);
     xmlParseChunk(parser.get(), hocr.data(), static_cast<int>(hocr.size()), 1);
-    if (parser->myDoc != nullptr) xmlFreeDoc(parser->myDoc);
-    return std::move(reading.page);
+    const std::unique_ptr<xmlDoc, void (*)(xmlDocPtr)> document(parser->myDoc, xmlFreeDoc);
+    // A word in which the markup breaks off does not count.
+    for (xmlNode* open = parser->node; open != nullptr; open = open->parent) {
+        if (attribute(open, "class") == "ocrx_word") xmlNodeSetContent(open, nullptr);
+    }
+    RecognisedPage page;
+    if (document) read_elements(document->children, {}, page);
+    return page;
 }
 
 }  // namespace orvan::ocr

@@ -5,12 +5,14 @@
 #include <tuple>
 #include <vector>
 
+#include "word_colours.h"
+
 namespace orvan::ocr {
 
 void whiten_paper(Image& grey, double pixels_per_inch) {
     const auto tile = static_cast<std::uint32_t>(std::max(pixels_per_inch / 4, 8.0));
     const std::uint32_t columns = grey.width / tile + 1, rows = grey.height / tile + 1;
-    std::vector<float> paper;
+    std::vector<float> paper, grain;
     for (std::uint32_t row = 0; row < rows; ++row) {
         for (std::uint32_t column = 0; column < columns; ++column) {
             Bytes pixels;
@@ -24,8 +26,14 @@ void whiten_paper(Image& grey, double pixels_per_inch) {
             const auto light = pixels.begin() + static_cast<std::ptrdiff_t>(pixels.size() * 3 / 4);
             std::ranges::nth_element(pixels, light);
             paper.push_back(std::max(*light, darkest));
+            const auto middle = pixels.begin() + static_cast<std::ptrdiff_t>(pixels.size() / 2);
+            std::nth_element(pixels.begin(), middle, light);
+            grain.push_back(static_cast<float>(*light - *middle));
         }
     }
+    // On a page with hardly any ink Tesseract would take the darker half of the paper's grain for
+    // it, and read specks for minutes.
+    const float ink = 1 - 6 * middle_of(grain) / 255;  // of the paper's light, at the most
     const auto between = [&](std::uint32_t at, std::uint32_t count) {
         const float place =
             std::clamp((static_cast<float>(at) + 0.5F) / static_cast<float>(tile) - 0.5F, 0.0F,
@@ -42,8 +50,8 @@ void whiten_paper(Image& grey, double pixels_per_inch) {
                 std::lerp(paper[above * columns + left], paper[above * columns + right], across);
             const float lower =
                 std::lerp(paper[below * columns + left], paper[below * columns + right], across);
-            *pixel = static_cast<std::uint8_t>(
-                std::min(255.0F, 255 * static_cast<float>(*pixel) / std::lerp(upper, lower, down)));
+            const float light = static_cast<float>(*pixel) / std::lerp(upper, lower, down);
+            *pixel = light >= ink ? 255 : static_cast<std::uint8_t>(255 * light);
         }
     }
 }

@@ -51,7 +51,7 @@ class LayerWriter {
     void write(QPDFObjectHandle page, const PageLayer& layer) {
         remove_invisible_text(document_, page);
         const Matrix to_page = pdfobj::displayed_visible_frame(page).to_page();
-        if (layer.downsample_dpi) shrink_scan(page, *layer.downsample_dpi);
+        if (layer.downsample_dpi) shrink_scan(document_, page, *layer.downsample_dpi);
         Matrix placing = to_page;
         // Something may have been marked or noted while the page was read.
         const bool may_turn = pdfobj::page_annot_refs(page).empty();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <random>
 
 namespace orvan::ocr {
 namespace {
@@ -27,6 +28,20 @@ TEST(Paper, ShadedPaperBecomesWhiteAndInkStays) {
     }
     EXPECT_GT(darkest_paper, 240);
     EXPECT_LT(lightest_ink, 70);
+}
+
+// On a page with hardly any ink its specks would be taken for it.
+TEST(Paper, GrainBecomesWhiteAndFaintInkStays) {
+    Image grey{600, 300, 1, Bytes(600 * 300)};
+    std::minstd_rand random;
+    std::normal_distribution<float> grain(225, 12);
+    for (std::uint8_t& pixel : grey.pixels)
+        pixel = static_cast<std::uint8_t>(std::clamp(grain(random), 0.0F, 255.0F));
+    std::fill_n(&grey.pixels[600 * 150 + 300], 9, 130);
+    whiten_paper(grey, 300);
+    const auto specks = std::ranges::count_if(grey.pixels, [](auto value) { return value < 255; });
+    EXPECT_LT(specks, 600 * 300 / 200);
+    EXPECT_LT(grey.pixels[600 * 150 + 304], 160);
 }
 
 }  // namespace
