@@ -16,6 +16,7 @@
 #include "base/fonts/dejavu.h"
 #include "base/unicode.h"
 #include "pdfobj/fonts/font_face.h"
+#include "pixels.h"
 
 namespace orvan::pdf {
 
@@ -126,13 +127,10 @@ std::optional<LetterShape> seen_shape(const Image& picture, const PrintedLetter&
     const int width = static_cast<int>(picture.width), height = static_cast<int>(picture.height);
     const auto light = [&](int x, int y) {
         x = std::clamp(x, 0, width - 1), y = std::clamp(y, 0, height - 1);
-        const std::uint8_t* pixel = &picture.pixels[(static_cast<std::size_t>(y) * picture.width +
-                                                     static_cast<std::size_t>(x)) *
-                                                    3];
-        return (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
+        return lightness_at(picture, {x, y});
     };
     const int turns = letter.quarter_turns;
-    const PixelBox seen = letter.box.intersected({0, 0, width - 1, height - 1});
+    const PixelBox seen = letter.box.intersected(area_of(picture));
     int darkest = 255, lightest = 0;
     const int step = 1 + std::max(seen.width(), seen.height()) / 200;  // fonts can say any size
     for (int y = seen.top; y <= seen.bottom; y += step) {
