@@ -177,8 +177,11 @@ std::vector<SeenWord> seen_words(std::span<const PrintedLetter> letters, const I
         const float own = known.difference_from(shape, letter.code);
         const bool is_digit = u_isdigit(static_cast<UChar32>(letter.code)) != 0;
         const bool is_small = std::min(letter.box.width(), letter.box.height()) < least_side;
-        if (is_before_digit && (letter.code == U'.' || letter.code == U','))
-            return (shape.slimness > slimmest_point) == (letter.code == U',');
+        if (is_before_digit && (letter.code == U'.' || letter.code == U',')) {
+            // A small point can have one pixel more on one side.
+            const bool is_long = std::abs(letter.box.height() - letter.box.width()) > 1;
+            return (is_long && shape.slimness > slimmest_point) == (letter.code == U',');
+        }
         return std::ranges::all_of(others, [&](char32_t other) {
             const float most = !is_digit                                     ? doubtful
                                : u_isdigit(static_cast<UChar32>(other)) == 0 ? doubtful_digit
