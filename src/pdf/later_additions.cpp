@@ -27,62 +27,53 @@ using morvel::unread;
 // Differences of which people are sure, and that nobody overlooks, of 255.
 constexpr int faint_step = 24, strong_step = 64;
 
-// Programs round the size of a page when they sign it.
-int value_at(const Image& picture, int x, int y, std::size_t colour) {
-    if (x < 0 || y < 0 || std::cmp_greater_equal(x, picture.width) ||
-        std::cmp_greater_equal(y, picture.height))
-        return 255;
-    const auto pixel = static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x);
-    return picture.pixels[pixel * 3 + colour];
+using Colour = std::array<int, 3>;
+constexpr Colour white{255, 255, 255};
+
+// Programs round the size of a page when they sign it: paper lies around it.
+Colour colour_at(const Image& picture, const Pixel& pixel) {
+    if (!area_of(picture).holds(pixel.x, pixel.y)) return white;
+    const std::uint8_t* colours = colours_at(picture, pixel);
+    return {colours[0], colours[1], colours[2]};
 }
 
-// Where a picture differs from all of these. Null stands for paper, which lies around them, too.
-class Differences {
-  public:
-    Differences(const Image& picture, std::vector<const Image*> others, int least = invisible_step)
-        : picture_(picture), others_(std::move(others)), least_(least) {}
+bool is_between(const Colour& colour, const Colour& one, const Colour& other,
+                int step = faint_step) {
+    for (std::size_t i = 0; i < colour.size(); ++i) {
+        const auto [low, high] = std::minmax(one[i], other[i]);
+        if (colour[i] < low - step || colour[i] > high + step) return false;
+    }
+    return true;
+}
 
-    bool are_in(const PixelBox& place) const { return extent_in(place, true).has_value(); }
-    bool are_at(int x, int y) const { return are_in({x, y, x, y}); }
+// Where a picture shows something else than another one, or than paper.
+struct Differences {
+    const Image& picture;
+    const Image* other = nullptr;
+    int least = invisible_step;
 
+    bool are_at(const Pixel& pixel) const {
+        const Colour its = other ? colour_at(*other, pixel) : white;
+        return !is_between(colour_at(picture, pixel), its, its, least);
+    }
+    bool are_in(const PixelBox& place) const {
+        return std::ranges::any_of(pixels_in(place.intersected(area_of(picture))),
+                                   [&](const Pixel& pixel) { return are_at(pixel); });
+    }
     // Around all of them there.
-    std::optional<PixelBox> extent_in(const PixelBox& place, bool only_first = false) const {
+    std::optional<PixelBox> extent_in(const PixelBox& place) const {
         std::optional<PixelBox> extent;
-        const PixelBox seen = place.intersected(
-            {0, 0, static_cast<int>(picture_.width) - 1, static_cast<int>(picture_.height) - 1});
-        for (int y = seen.top; y <= seen.bottom; ++y) {
-            for (int x = seen.left; x <= seen.right; ++x) {
-                if (!is_at(x, y)) continue;
-                extent = extent ? extent->united({x, y, x, y}) : PixelBox{x, y, x, y};
-                if (only_first) return extent;
-            }
+        for (const Pixel& pixel : pixels_in(place.intersected(area_of(picture)))) {
+            const PixelBox own{pixel.x, pixel.y, pixel.x, pixel.y};
+            if (are_at(pixel)) extent = extent ? extent->united(own) : own;
         }
         return extent;
     }
-
-  private:
-    bool is_at(int x, int y) const {
-        return std::ranges::all_of(others_, [&](const Image* other) {
-            for (std::size_t colour = 0; colour < 3; ++colour) {
-                const int its = other ? value_at(*other, x, y, colour) : 255;
-                if (std::abs(value_at(picture_, x, y, colour) - its) > least_) return true;
-            }
-            return false;
-        });
-    }
-
-    const Image& picture_;
-    std::vector<const Image*> others_;
-    int least_;
 };
 
 // Points and lines are made to write on.
 bool is_in_word(const PrintedLetter& letter) {
     return u_isalnum(static_cast<UChar32>(letter.code)) != 0;
-}
-
-PixelBox widened(const PixelBox& box, int pixels) {
-    return {box.left - pixels, box.top - pixels, box.right + pixels, box.bottom + pixels};
 }
 
 // Without a quarter on each side.
@@ -121,19 +112,33 @@ PixelBox within_frame(const PixelBox& box, int edge, const Ink& is_in) {
             is_line({left, bottom - edge, right, bottom}) ? bottom - edge : bottom};
 }
 
+// That of most pixels.
+Colour ground_in(const Image& picture, const PixelBox& place) {
+    constexpr int step = 8;  // of 255
+    std::map<Colour, int> counts;
+    for (const Pixel& pixel : pixels_in(place)) {
+        Colour colour = colour_at(picture, pixel);
+        for (int& part : colour)
+            part -= part % step;
+        ++counts[colour];
+    }
+    const auto most =
+        std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; });
+    return most == counts.end() ? white : most->first;
+}
+
 // What is seen in a place is the truth, and letters only explain it.
 class Explanation {
   public:
     Explanation(const Image& picture, const PixelBox& place, std::span<const PrintedLine> letters)
         : picture_(picture),
-          place_(place.intersected(
-              {0, 0, static_cast<int>(picture.width) - 1, static_cast<int>(picture.height) - 1})),
-          letter_count_(size()),
-          is_explained_(size()) {
+          place_(place.intersected(area_of(picture))),
+          letter_count_(pixels_in(place_).size()),
+          is_explained_(letter_count_.size()) {
         for (const PrintedLine& line : letters) {
             for (const PrintedLetter& letter : line) {
-                for (const std::size_t pixel : pixels_of(middle_of(letter.box)))
-                    letter_count_[pixel] = letter_count_[pixel] == 0 ? 1 : 2;
+                for (const Pixel& pixel : pixels_in(middle_of(letter.box).intersected(place_)))
+                    ++letter_count_[index(pixel)];
             }
         }
     }
@@ -141,16 +146,17 @@ class Explanation {
     // What people can read. Two letters in one place look like a third.
     std::string read(const PrintedLine& line) {
         const auto shares_its_place = [&](const PrintedLetter& letter) {
-            return std::ranges::any_of(pixels_of(middle_of(letter.box)),
-                                       [&](std::size_t pixel) { return letter_count_[pixel] > 1; });
+            return std::ranges::any_of(
+                pixels_in(middle_of(letter.box).intersected(place_)),
+                [&](const Pixel& pixel) { return letter_count_[index(pixel)] > 1; });
         };
         std::string text;
         for (const SeenWord& word : seen_words(line, picture_)) {
             if (word.text == unread || std::ranges::any_of(word.letters, shares_its_place))
                 continue;
             for (const PrintedLetter& letter : word.letters) {
-                for (const std::size_t pixel : pixels_of(widened(letter.box, 2)))
-                    is_explained_[pixel] = true;
+                for (const Pixel& pixel : pixels_in(widened(letter.box, 2).intersected(place_)))
+                    is_explained_[index(pixel)] = true;
             }
             text += (text.empty() ? "" : " ") + word.text;
         }
@@ -163,27 +169,20 @@ class Explanation {
     bool leaves_something(const Image& before, int frame) const {
         constexpr int palest_ink = 128, around = 20, smoothed_edge = 2;
         const Colour ground = ground_in(picture_, place_);
-        const auto count = [&](const PixelBox& part, const auto& test) {
-            int found = 0;
-            for (int y = part.top; y <= part.bottom; ++y) {
-                for (int x = part.left; x <= part.right; ++x)
-                    found += test(colour_at(picture_, x, y), colour_at(before, x, y), index(x, y));
-            }
-            return found;
-        };
-        const int changed = count(place_, [](const Colour& seen, const Colour& was, std::size_t) {
-            return !is_between(seen, was, was);
-        });
+        const Differences changes{picture_, &before, faint_step};
+        const auto changed = std::ranges::count_if(
+            pixels_in(place_), [&](const Pixel& pixel) { return changes.are_at(pixel); });
         const bool has_new_ground = 2 * changed >= place_.width() * place_.height();
         if (has_new_ground && !is_read_) {
             const Colour paper = ground_in(before, widened(place_, around));
             return !is_between(ground, paper, paper);
         }
         const auto has_more = [&](const PixelBox& part) {
-            return count(part, [&](const Colour& seen, const Colour& was, std::size_t pixel) {
-                       return !is_explained_[pixel] &&
-                              !is_between(seen, has_new_ground ? ground : was, ground);
-                   }) > 0;
+            return std::ranges::any_of(pixels_in(part), [&](const Pixel& pixel) {
+                return !is_explained_[index(pixel)] &&
+                       !is_between(colour_at(picture_, pixel),
+                                   has_new_ground ? ground : colour_at(before, pixel), ground);
+            });
         };
         PixelBox inside = has_new_ground ? widened(place_, -smoothed_edge) : place_;
         const PixelBox framed = within_frame(place_, frame, has_more);
@@ -192,58 +191,14 @@ class Explanation {
     }
 
   private:
-    using Colour = std::array<int, 3>;
-
-    static Colour colour_at(const Image& picture, int x, int y) {
-        return {value_at(picture, x, y, 0), value_at(picture, x, y, 1), value_at(picture, x, y, 2)};
-    }
-
-    static bool is_between(const Colour& colour, const Colour& one, const Colour& other) {
-        for (std::size_t i = 0; i < colour.size(); ++i) {
-            const auto [low, high] = std::minmax(one[i], other[i]);
-            if (colour[i] < low - faint_step || colour[i] > high + faint_step) return false;
-        }
-        return true;
-    }
-
-    // That of most pixels.
-    static Colour ground_in(const Image& picture, const PixelBox& place) {
-        constexpr int step = 8;  // of 255
-        std::map<Colour, int> counts;
-        for (int y = place.top; y <= place.bottom; ++y) {
-            for (int x = place.left; x <= place.right; ++x) {
-                Colour colour = colour_at(picture, x, y);
-                for (int& part : colour)
-                    part -= part % step;
-                ++counts[colour];
-            }
-        }
-        const auto most =
-            std::ranges::max_element(counts, {}, [](const auto& entry) { return entry.second; });
-        return most == counts.end() ? Colour{255, 255, 255} : most->first;
-    }
-
-    std::size_t size() const {
-        return static_cast<std::size_t>(std::max(place_.width(), 0)) *
-               static_cast<std::size_t>(std::max(place_.height(), 0));
-    }
-    std::size_t index(int x, int y) const {
-        return static_cast<std::size_t>(y - place_.top) * static_cast<std::size_t>(place_.width()) +
-               static_cast<std::size_t>(x - place_.left);
-    }
-    std::vector<std::size_t> pixels_of(const PixelBox& box) const {
-        const PixelBox part = box.intersected(place_);
-        std::vector<std::size_t> pixels;
-        for (int y = part.top; y <= part.bottom; ++y) {
-            for (int x = part.left; x <= part.right; ++x)
-                pixels.push_back(index(x, y));
-        }
-        return pixels;
+    std::size_t index(const Pixel& pixel) const {
+        return static_cast<std::size_t>((pixel.y - place_.top) * place_.width() + pixel.x -
+                                        place_.left);
     }
 
     const Image& picture_;
     PixelBox place_;
-    std::vector<std::uint8_t> letter_count_;  // of letters whose middles lie there
+    std::vector<int> letter_count_;  // of letters whose middles lie there
     std::vector<bool> is_explained_;
     bool is_read_ = false;
 };
@@ -255,8 +210,7 @@ LaterWords::LaterWords(PdfiumDocument& before, PdfiumDocument& after, std::size_
       frame_(displayed_frame(before.load_page(page))),
       scale_(reading_scale(frame_)),
       before_(before, page, scale_),
-      after_(draw(after, page, scale_)),
-      filled_in_(after) {
+      after_(after, page, scale_) {
     for (const PrintedLine& letters : before_.lines) {
         std::string text = read_as_seen(letters, before_.picture);
         // Arrows and dots say nothing.
@@ -270,8 +224,8 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) {
     const SeenPage looks(document, MarkedPage::looks, scale_),
         former(document, MarkedPage::former_looks, scale_);
     const Image all_marks = draw(document, MarkedPage::marks, scale_);
-    const Differences marks(all_marks, {nullptr}), changes(after_, {&before_.picture}),
-        places(before_.drawings, {nullptr});
+    const Differences marks{all_marks}, changes{after_.picture, &before_.picture},
+        places{before_.drawings};
     const int thin_frame = static_cast<int>(std::lround(1.5 * scale_));
     std::vector<LaterAddition> additions;
     for (const LaterPlace& place : marked.places) {
@@ -305,7 +259,7 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) {
             continue;
         }
         const std::size_t count = additions.size();
-        Explanation explanation(after_, box, written);
+        Explanation explanation(after_.picture, box, written);
         for (const PrintedLine& line : written) {
             const std::string words = explanation.read(line);
             if (words.empty()) continue;
@@ -331,31 +285,26 @@ std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) {
 // Pens cross names and markers lie on words, but nobody may take print away, put a value on it or
 // write into a number. What a field showed may go where it only asked for an answer.
 bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool has_letters,
-                              const SeenPage& former) {
+                              const SeenPage& former) const {
     const bool is_value = place.addition.kind == LaterAddition::Kind::Field;
     const bool writes =
         is_value || (place.addition.kind == LaterAddition::Kind::Comment && has_letters);
-    const Differences changes(after_, {&before_.picture}, strong_step),
-        letter_ink(before_.picture, {&before_.drawings}, strong_step),
-        own_ink(former.picture, {nullptr}, strong_step);
-    // How much of the ink differs now, of 1.
+    const Differences changes{after_.picture, &before_.picture, strong_step},
+        letter_ink{before_.picture, &before_.drawings, strong_step},
+        own_ink{former.picture, nullptr, strong_step};
+    // How much of the ink differs now, and how much there is.
     const auto changed_part = [&](const PixelBox& within, const Differences& ink) {
         int all = 0, changed = 0;
-        for (int y = within.top; y <= within.bottom; ++y) {
-            for (int x = within.left; x <= within.right; ++x) {
-                if (!ink.are_at(x, y)) continue;
-                ++all, changed += changes.are_at(x, y);
-            }
+        for (const Pixel& pixel : pixels_in(within)) {
+            if (ink.are_at(pixel)) ++all, changed += changes.are_at(pixel);
         }
         return std::pair(changed, all);
     };
     const std::vector<PrintedLine> prompt =
         place.filled.is_silent ? lines_within(former.lines, box) : std::vector<PrintedLine>();
     const auto is_of_field = [&](const PixelBox& letter) {
-        return std::ranges::any_of(prompt, [&](const PrintedLine& line) {
-            return std::ranges::any_of(line, [&](const PrintedLetter& own) {
-                return widened(own.box, 1).holds_middle_of(letter);
-            });
+        return std::ranges::any_of(prompt | std::views::join, [&](const PrintedLetter& own) {
+            return widened(own.box, 1).holds_middle_of(letter);
         });
     };
     const auto is_digit = [](const PrintedLetter& letter) {
@@ -384,23 +333,8 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
                      [&](const PixelBox& part) { return own_ink.are_in(part); });
     if (!place.is_list) return changed_part(inside, own_ink).first > 2;
     // Viewers show what was chosen in a bar, with light letters.
-    const Differences own_drawings(former.drawings, {nullptr}, strong_step);
-    const auto words = [&](std::span<const PrintedLine> lines, const Image& picture) {
-        std::string text;
-        for (const PrintedLine& line : lines_within(lines, box))
-            text += read_as_seen(line, picture) + " ";
-        return text;
-    };
-    return changed_part(inside, own_drawings).first > 2 ||
-           words(before_.lines, before_.picture) != words(lines_after(), after_);
-}
-
-const std::vector<PrintedLine>& LaterWords::lines_after() {
-    if (!lines_after_) {
-        print_fields(filled_in_, page_);
-        lines_after_ = read_lines(filled_in_, page_, after_.width, after_.height);
-    }
-    return *lines_after_;
+    return changed_part(inside, {former.drawings, nullptr, strong_step}).first > 2 ||
+           before_.words_in(box) != after_.words_in(box);
 }
 
 const LaterWords::Line* LaterWords::line_that_goes_on_in(const PixelBox& words) const {

@@ -23,13 +23,11 @@ class LaterWords {
     };
 
     bool alters_print(const LaterPlace& place, const morvel::PixelBox& box, bool has_letters,
-                      const SeenPage& former);
+                      const SeenPage& former) const;
 
     // That the next words before and behind this place stand in, or else those above it. It can lie
     // within one: in the gap of a sentence.
     std::vector<std::string> lines_beside(const morvel::PixelBox& place, bool& is_within) const;
-
-    const std::vector<morvel::PrintedLine>& lines_after();
 
     // The printed one that these words seem to go on, as they stand right beside it; or null.
     const Line* line_that_goes_on_in(const morvel::PixelBox& words) const;
@@ -37,11 +35,8 @@ class LaterWords {
     std::size_t page_;
     pdfobj::PageFrame frame_;
     double scale_;  // in pixels for a point
-    SeenPage before_;
-    Image after_;
-    PdfiumDocument& filled_in_;
-    std::optional<std::vector<morvel::PrintedLine>> lines_after_;  // once asked for
-    std::vector<Line> lines_;                                      // that can be read
+    SeenPage before_, after_;
+    std::vector<Line> lines_;  // that can be read
 };
 
 }  // namespace orvan::pdf

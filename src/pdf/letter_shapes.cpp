@@ -16,6 +16,7 @@
 #include "base/fonts/dejavu.h"
 #include "base/unicode.h"
 #include "pdfobj/fonts/font_face.h"
+#include "pixels.h"
 
 namespace orvan::pdf {
 
@@ -126,13 +127,10 @@ std::optional<LetterShape> seen_shape(const Image& picture, const PrintedLetter&
     const int width = static_cast<int>(picture.width), height = static_cast<int>(picture.height);
     const auto light = [&](int x, int y) {
         x = std::clamp(x, 0, width - 1), y = std::clamp(y, 0, height - 1);
-        const std::uint8_t* pixel = &picture.pixels[(static_cast<std::size_t>(y) * picture.width +
-                                                     static_cast<std::size_t>(x)) *
-                                                    3];
-        return (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
+        return lightness_at(picture, {x, y});
     };
     const int turns = letter.quarter_turns;
-    const PixelBox seen = letter.box.intersected({0, 0, width - 1, height - 1});
+    const PixelBox seen = letter.box.intersected(area_of(picture));
     int darkest = 255, lightest = 0;
     const int step = 1 + std::max(seen.width(), seen.height()) / 200;  // fonts can say any size
     for (int y = seen.top; y <= seen.bottom; y += step) {
@@ -179,8 +177,11 @@ std::vector<SeenWord> seen_words(std::span<const PrintedLetter> letters, const I
         const float own = known.difference_from(shape, letter.code);
         const bool is_digit = u_isdigit(static_cast<UChar32>(letter.code)) != 0;
         const bool is_small = std::min(letter.box.width(), letter.box.height()) < least_side;
-        if (is_before_digit && (letter.code == U'.' || letter.code == U','))
-            return (shape.slimness > slimmest_point) == (letter.code == U',');
+        if (is_before_digit && (letter.code == U'.' || letter.code == U',')) {
+            // A small point can have one pixel more on one side.
+            const bool is_long = std::abs(letter.box.height() - letter.box.width()) > 1;
+            return (is_long && shape.slimness > slimmest_point) == (letter.code == U',');
+        }
         return std::ranges::all_of(others, [&](char32_t other) {
             const float most = !is_digit                                     ? doubtful
                                : u_isdigit(static_cast<UChar32>(other)) == 0 ? doubtful_digit

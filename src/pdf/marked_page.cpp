@@ -22,6 +22,7 @@
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
+#include "pixels.h"
 #include "seen_page.h"
 
 namespace orvan::pdf {
@@ -172,10 +173,7 @@ bool is_signed_look(QPDFObjectHandle look, QPDFObjectHandle former) {
 // Only a frame and a ground, apart from its words.
 bool draws_nothing_else(const Image& drawings, const morvel::PixelBox& field, double scale) {
     const int edge = static_cast<int>(std::lround(3 * scale));  // with its frame
-    const morvel::PixelBox inside = morvel::PixelBox{field.left + edge, field.top + edge,
-                                                     field.right - edge, field.bottom - edge}
-                                        .intersected({0, 0, static_cast<int>(drawings.width) - 1,
-                                                      static_cast<int>(drawings.height) - 1});
+    const morvel::PixelBox inside = widened(field, -edge).intersected(area_of(drawings));
     return inside.width() > 0 && inside.height() > 0 && is_blank(drawings, inside);
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/images/connected_pixels.h"
 #include "letter_shapes.h"
+#include "pixels.h"
 
 namespace orvan::pdf {
 
@@ -17,17 +18,11 @@ namespace {
 // Dark on light, as most scans are.
 std::vector<PixelBox> pieces_of_ink(const Image& picture, const PixelBox& place, int tallest) {
     constexpr int lightest_ink = 150, slimmest = 12;
-    const PixelBox seen = place.intersected(
-        {0, 0, static_cast<int>(picture.width) - 1, static_cast<int>(picture.height) - 1});
+    const PixelBox seen = place.intersected(area_of(picture));
     std::vector<std::uint8_t> ink;
-    for (int y = seen.top; y <= seen.bottom; ++y) {
-        for (int x = seen.left; x <= seen.right; ++x) {
-            const std::uint8_t* pixel =
-                &picture.pixels[(static_cast<std::size_t>(y) * picture.width +
-                                 static_cast<std::size_t>(x)) *
-                                3];
-            ink.push_back(std::min({pixel[0], pixel[1], pixel[2]}) < lightest_ink);
-        }
+    for (const Pixel& pixel : pixels_in(seen)) {
+        const std::uint8_t* colours = colours_at(picture, pixel);
+        ink.push_back(std::min({colours[0], colours[1], colours[2]}) < lightest_ink);
     }
     std::vector<PixelBox> pieces;
     for (const auto& piece : images::connected_pixels(std::move(ink), std::max(seen.width(), 0))) {
@@ -68,12 +63,9 @@ bool may_be_number(std::span<const PixelBox> word, const Image& picture) {
 
 // By letters, which are as high as these. What a pen draws is far higher.
 bool goes_on(const PixelBox& word, std::span<const PixelBox> new_ink) {
-    const int height = word.height();
-    const PixelBox near{word.left - height, word.top - height, word.right + height,
-                        word.bottom + height};
     return std::ranges::any_of(new_ink, [&](const PixelBox& piece) {
-        const PixelBox common = piece.intersected(near);
-        return common.width() > 0 && common.height() > 0 && 2 * piece.height() <= 3 * height;
+        const PixelBox common = piece.intersected(widened(word, word.height()));
+        return common.width() > 0 && common.height() > 0 && 2 * piece.height() <= 3 * word.height();
     });
 }
 
@@ -86,8 +78,7 @@ std::vector<PrintedLine> scanned_words(const morvel::PartOfPage& page,
     const int blurred = pixels(0.7);  // beside each letter
     std::vector<PrintedLine> lines;
     for (const PixelBox& place : places) {
-        const PixelBox near{place.left - pixels(around), place.top - pixels(around),
-                            place.right + pixels(around), place.bottom + pixels(around)};
+        const PixelBox near = widened(place, pixels(around));
         const std::vector<PixelBox> new_ink =
             pieces_of_ink(page.marks, near, pixels(largest_letter));
         std::vector<PixelBox> pieces = pieces_of_ink(page.before, near, pixels(largest_letter));

@@ -5,6 +5,7 @@
 
 #include "letter_shapes.h"
 #include "page_objects.h"
+#include "pixels.h"
 #include "text/page_inspection.h"
 #include "text/search/line_rects.h"
 
@@ -39,18 +40,9 @@ bool runs_along_an_edge(std::span<const PrintedLetter> letters) {
 
 // Leaves what stands around it there.
 void erase(Image& picture, const PixelBox& place) {
-    const PixelBox seen = place.intersected(
-        {0, 0, static_cast<int>(picture.width) - 1, static_cast<int>(picture.height) - 1});
-    if (seen.width() <= 0 || seen.height() <= 0) return;
-    const auto pixel = [&](int x, int y) {
-        return picture.pixels.begin() + 3 * (std::ptrdiff_t{y} * picture.width + x);
-    };
-    const std::vector<std::uint8_t> ground(pixel(seen.left, seen.top),
-                                           pixel(seen.left, seen.top) + 3);
-    for (int y = seen.top; y <= seen.bottom; ++y) {
-        for (int x = seen.left; x <= seen.right; ++x)
-            std::ranges::copy(ground, pixel(x, y));
-    }
+    const PixelBox seen = place.intersected(area_of(picture));
+    for (const Pixel& pixel : pixels_in(seen))
+        std::copy_n(colours_at(picture, {seen.left, seen.top}), 3, colours_at(picture, pixel));
 }
 
 // To the left, by which a line that runs this way is turned.
@@ -76,23 +68,14 @@ Image draw(PdfiumDocument& document, std::size_t page, double scale,
 }
 
 PixelBox place_of(const Rect& place, const pdfobj::PageFrame& frame, double scale) {
-    PixelBox box =
-        pixels_of(pdf_rect_to_norm(frame, place), frame.width() * scale, frame.height() * scale);
-    --box.left, --box.top, ++box.right, ++box.bottom;  // edges are smoothed
-    return box;
+    return widened(
+        pixels_of(pdf_rect_to_norm(frame, place), frame.width() * scale, frame.height() * scale),
+        1);
 }
 
 void copy_place(const Image& from, const PixelBox& place, Image& to) {
-    const PixelBox seen =
-        place.intersected({0, 0, static_cast<int>(std::min(from.width, to.width)) - 1,
-                           static_cast<int>(std::min(from.height, to.height)) - 1});
-    if (seen.width() <= 0) return;
-    const auto pixel = [&](const Image& image, int y) {
-        return (std::ptrdiff_t{y} * image.width + seen.left) * 3;
-    };
-    for (int y = seen.top; y <= seen.bottom; ++y)
-        std::copy_n(from.pixels.begin() + pixel(from, y), 3 * seen.width(),
-                    to.pixels.begin() + pixel(to, y));
+    for (const Pixel& pixel : pixels_in(place.intersected(area_of(from)).intersected(area_of(to))))
+        std::copy_n(colours_at(from, pixel), 3, colours_at(to, pixel));
 }
 
 void print_fields(PdfiumDocument& document, std::size_t page) {
@@ -129,15 +112,10 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
 }
 
 bool is_blank(const Image& page, const PixelBox& box) {
-    const auto pixel = [&](int x, int y) {
-        return page.pixels.begin() + (static_cast<std::ptrdiff_t>(y) * page.width + x) * 3;
-    };
-    for (int y = box.top; y <= box.bottom; ++y) {
-        for (int x = box.left; x <= box.right; ++x) {
-            if (!std::equal(pixel(x, y), pixel(x, y) + 3, pixel(box.left, box.top))) return false;
-        }
-    }
-    return true;
+    return std::ranges::all_of(pixels_in(box), [&](const Pixel& pixel) {
+        const std::uint8_t* colours = colours_at(page, pixel);
+        return std::equal(colours, colours + 3, colours_at(page, {box.left, box.top}));
+    });
 }
 
 double reading_scale(const pdfobj::PageFrame& frame) {
@@ -150,10 +128,8 @@ SeenPage::SeenPage(PdfiumDocument& document, std::size_t page, double scale) {
     print_fields(document, page);
     lines = read_lines(document, page, picture.width, picture.height);
     for (const PrintedLine& line : lines) {
-        for (const PrintedLetter& letter : line) {
-            const auto [left, top, right, bottom] = letter.box;
-            erase(drawings, {left - 1, top - 1, right + 1, bottom + 1});
-        }
+        for (const PrintedLetter& letter : line)
+            erase(drawings, widened(letter.box, 1));
     }
 }
 

@@ -7,13 +7,11 @@
 #include "morvel/changes/page_pictures.h"
 #include "pdfium_document.h"
 #include "pdfobj/structure/page_frame.h"
+#include "pixels.h"
 
 namespace orvan::pdf {
 
 // Pages as people see and read them. All places are in pixels of a picture of the whole page.
-
-// A difference that nobody sees, of 255.
-constexpr int invisible_step = 8;
 
 // In RGB, at so many pixels for a point.
 Image draw(PdfiumDocument& document, std::size_t page, double scale,

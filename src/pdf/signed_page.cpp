@@ -9,11 +9,11 @@
 #include <map>
 #include <set>
 
-#include "base/pixel_sums.h"
 #include "later_additions.h"
 #include "letter_shapes.h"
 #include "page_objects.h"
 #include "pdfobj/structure/page_frame.h"
+#include "pixels.h"
 #include "scanned_words.h"
 
 namespace orvan::pdf {
@@ -50,26 +50,13 @@ Image draw_whole(PdfiumDocument& document, std::size_t page, const PageSize& siz
                 PixelArea{0, 0, side(size.width, scale), side(size.height, scale)});
 }
 
-bool is_within(std::span<const PixelBox> places, int x, int y) {
-    return std::ranges::any_of(places, [&](const PixelBox& box) { return box.holds(x, y); });
-}
-
-bool differ_at(const Image& before, const Image& after, int x, int y) {
-    const std::size_t pixel =
-        3 * (static_cast<std::size_t>(y) * before.width + static_cast<std::size_t>(x));
-    const auto differs = [&](std::size_t i) {
-        return std::abs(before.pixels[i] - after.pixels[i]) > invisible_step;
-    };
-    return differs(pixel) || differs(pixel + 1) || differs(pixel + 2);
-}
-
 // Beyond these places.
 bool differ_elsewhere(const Image& before, const Image& after, std::span<const PixelBox> places) {
-    for (int y = 0; y < static_cast<int>(before.height); ++y) {
-        for (int x = 0; x < static_cast<int>(before.width); ++x)
-            if (differ_at(before, after, x, y) && !is_within(places, x, y)) return true;
-    }
-    return false;
+    return std::ranges::any_of(pixels_in(area_of(before)), [&](const Pixel& pixel) {
+        return differ_at(before, after, pixel) &&
+               std::ranges::none_of(
+                   places, [&](const PixelBox& box) { return box.holds(pixel.x, pixel.y); });
+    });
 }
 
 // What looks draw on white paper and on black: all that they paint can be seen on one of these.
@@ -77,35 +64,30 @@ struct Looks {
     Image on_white, on_black;
 };
 
+Image paper_like(const Image& picture, std::uint8_t colour) {
+    return {picture.width, picture.height, 3, Bytes(picture.pixels.size(), colour)};
+}
+
+std::uint8_t& mark_at(morvel::PartOfPage& part, const Pixel& pixel, const LaterPlace& place) {
+    return colours_at(part.marks, pixel)[static_cast<std::size_t>(place.colour)];
+}
+
 // Marks what the looks paint in their places. Markers, which hide nothing, are marked faintly, and
 // so is any difference where a box shows another one of its signed looks.
 void mark_what_came(morvel::PartOfPage& part, const Looks& looks,
                     std::span<const LaterPlace> places, std::span<const PixelBox> boxes) {
     constexpr std::uint8_t faint = 230, darkest = 192;
-    const std::size_t size = looks.on_white.pixels.size();
-    const auto paper = [&](std::uint8_t colour) {
-        return Image{looks.on_white.width, looks.on_white.height, 3, Bytes(size, colour)};
-    };
-    const Image white = paper(255), black = paper(0);
+    const Image white = paper_like(part.marks, 255), black = paper_like(part.marks, 0);
     for (std::size_t i = 0; i < places.size(); ++i) {
-        const PixelBox box = boxes[i].intersected({0, 0, static_cast<int>(part.marks.width) - 1,
-                                                   static_cast<int>(part.marks.height) - 1});
-        for (int y = box.top; y <= box.bottom; ++y) {
-            for (int x = box.left; x <= box.right; ++x) {
-                const bool is_painted =
-                    !places[i].has_signed_look && (differ_at(white, looks.on_white, x, y) ||
-                                                   differ_at(black, looks.on_black, x, y));
-                if (!is_painted && !differ_at(part.before, part.after, x, y)) continue;
-                const auto pixel = 3 * (static_cast<std::size_t>(y) * part.marks.width +
-                                        static_cast<std::size_t>(x));
-                const std::uint8_t* ink = &looks.on_white.pixels[pixel];
-                const bool hides =
-                    is_painted && ((77 * ink[0] + 150 * ink[1] + 29 * ink[2]) / 256 < darkest ||
-                                   !differ_at(looks.on_white, looks.on_black, x, y));
-                std::uint8_t& mark =
-                    part.marks.pixels[pixel + static_cast<std::size_t>(places[i].colour)];
-                mark = std::min(mark, hides ? std::uint8_t{0} : faint);
-            }
+        for (const Pixel& pixel : pixels_in(boxes[i].intersected(area_of(part.marks)))) {
+            const bool is_painted =
+                !places[i].has_signed_look && (differ_at(white, looks.on_white, pixel) ||
+                                               differ_at(black, looks.on_black, pixel));
+            if (!is_painted && !differ_at(part.before, part.after, pixel)) continue;
+            const bool hides = is_painted && (lightness_at(looks.on_white, pixel) < darkest ||
+                                              !differ_at(looks.on_white, looks.on_black, pixel));
+            std::uint8_t& mark = mark_at(part, pixel, places[i]);
+            mark = std::min(mark, hides ? std::uint8_t{0} : faint);
         }
     }
 }
@@ -124,7 +106,7 @@ bool belong_together(const PixelBox& box, const PixelBox& row, const Image& befo
 
 // In boxes that hold nothing but marks and blank paper.
 std::vector<PixelBox> marked_boxes(const Image& marks, const Image& before, int row_height) {
-    const Image paper{marks.width, marks.height, 3, Bytes(marks.pixels.size(), 255)};
+    const Image paper = paper_like(marks, 255);
     std::vector<PixelBox> boxes;
     const int width = static_cast<int>(marks.width), height = static_cast<int>(marks.height);
     for (int top = 0; top < height; top += row_height) {
@@ -132,10 +114,10 @@ std::vector<PixelBox> marked_boxes(const Image& marks, const Image& before, int 
         const int below = std::min(top + row_height * 3 / 2, height);
         std::vector<PixelBox> row;
         for (int x = 0; x < width; ++x) {
-            int y = above;
-            while (y < below && !differ_at(paper, marks, x, y))
-                ++y;
-            if (y == below) continue;
+            const auto is_marked = [&](const Pixel& pixel) {
+                return differ_at(paper, marks, pixel);
+            };
+            if (std::ranges::none_of(pixels_in({x, above, x, below - 1}), is_marked)) continue;
             if (row.empty() || x - row.back().right > 2 * row_height)
                 row.push_back({x, top, x, std::min(top + row_height, height) - 1});
             row.back().right = x;
@@ -210,22 +192,17 @@ std::vector<NormRect> within_frame(std::span<const NormRect> places, const pdfob
 // Marks on what came later have to be told from the paper. Letters have thin edges of all colours.
 bool is_pink(const Image& look) {
     constexpr int side = 6, palest = 12;  // of 255
-    const int width = static_cast<int>(look.width), height = static_cast<int>(look.height);
-    const auto sums_of = [&](std::size_t channel) {
-        return PixelSums(width, height, [&](std::size_t x, std::size_t y) {
-            return look.pixels[(y * look.width + x) * 3 + channel];
-        });
-    };
-    const PixelSums red = sums_of(0), green = sums_of(1), blue = sums_of(2);
-    for (int y = 0; y + side <= height; y += side) {
-        for (int x = 0; x + side <= width; x += side) {
-            const auto sum = [&](const PixelSums& sums) {
-                return sums.within(x, y, x + side - 1, y + side - 1).total;
-            };
-            if (std::min(sum(red), sum(blue)) - sum(green) >= palest * side * side) return true;
+    const PixelBox parts{0, 0, static_cast<int>(look.width) / side - 1,
+                         static_cast<int>(look.height) / side - 1};
+    return std::ranges::any_of(pixels_in(parts), [&](const Pixel& part) {
+        const int x = part.x * side, y = part.y * side;
+        int red = 0, green = 0, blue = 0;
+        for (const Pixel& pixel : pixels_in({x, y, x + side - 1, y + side - 1})) {
+            const std::uint8_t* colours = colours_at(look, pixel);
+            red += colours[0], green += colours[1], blue += colours[2];
         }
-    }
-    return false;
+        return std::min(red, blue) - green >= palest * side * side;
+    });
 }
 
 bool takes_most_of_page(const NormRect& place) {
@@ -332,18 +309,13 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     const PixelArea whole{0, 0, side(size->width, small_scale), side(size->height, small_scale)};
     const Image overview = draw(marks, MarkedPage::marks, small_scale, whole);
     PixelBox found{INT_MAX, INT_MAX, -1, -1};
-    const auto include = [&](const PixelBox& box) {
-        found = {std::min(found.left, box.left), std::min(found.top, box.top),
-                 std::max(found.right, box.right), std::max(found.bottom, box.bottom)};
-    };
-    for (std::size_t i = 0; i < overview.pixels.size(); ++i) {
-        if (overview.pixels[i] == 255) continue;
-        const int x = static_cast<int>(i / 3 % overview.width);
-        const int y = static_cast<int>(i / 3 / overview.width);
-        include({x, y, x, y});
+    for (const Pixel& pixel : pixels_in(area_of(overview))) {
+        const std::uint8_t* colours = colours_at(overview, pixel);
+        if (std::min({colours[0], colours[1], colours[2]}) < 255)
+            found = found.united({pixel.x, pixel.y, pixel.x, pixel.y});
     }
     for (const LaterPlace& place : marked.places)
-        include(place_of(place.rect, frame, small_scale));
+        found = found.united(place_of(place.rect, frame, small_scale));
     // Those that people do not see programs find all the same.
     PdfiumDocument written = PdfiumDocument::load(marked.file);
     print_fields(written, MarkedPage::looks);
@@ -358,11 +330,9 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         return letters;
     };
     for (const PixelBox& letter : letters_at(small_scale))
-        include(letter);
+        found = found.united(letter);
     const int margin = static_cast<int>(surroundings / marked.unit * small_scale) + 1;
-    found = {std::max(found.left - margin, 0), std::max(found.top - margin, 0),
-             std::min(found.right + margin, whole.width - 1),
-             std::min(found.bottom + margin, whole.height - 1)};
+    found = widened(found, margin).intersected({0, 0, whole.width - 1, whole.height - 1});
     if (found.width() <= 0 || found.height() <= 0) return {page, revision, Harm::None};  // off it
     found.left = 0, found.right = whole.width - 1;  // rows are read from one edge to the other
 
@@ -431,12 +401,8 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
             places, [&](const PixelBox& place) { return place.holds_middle_of(box); });
         const LaterPlace& place =
             marked.places[static_cast<std::size_t>(own == places.end() ? 0 : own - places.begin())];
-        for (int y = box.top; y <= box.bottom; ++y) {
-            for (int x = box.left; x <= box.right; ++x)
-                part.marks.pixels[3 * (static_cast<std::size_t>(y) * part.marks.width +
-                                       static_cast<std::size_t>(x)) +
-                                  static_cast<std::size_t>(place.colour)] = 0;
-        }
+        for (const Pixel& pixel : pixels_in(box))
+            mark_at(part, pixel, place) = 0;
     }
     mark_what_came(part, looks, marked.places, places);
     std::ranges::move(scanned_words(part, places), std::back_inserter(part.lines));

@@ -693,6 +693,15 @@ TEST_F(CoveredPages, AnEightIsNotReadAsAThree) {
     }
 }
 
+// Its points are a few pixels large, and not always as wide as high.
+TEST_F(CoveredPages, ASmallDateIsRead) {
+    morvel::SignedFile file(folder.path());
+    const Look date = drawing("300 400 400 435", "BT /F1 8 Tf 26.37 3.6 Td (31.12.2026) Tj ET");
+    const auto first = judge(file.sign().show(date).sign("second"));
+    ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
+    EXPECT_EQ(first.later_additions[0].words, "31.12.2026");
+}
+
 // Ink that is no text can be an amount in a scan.
 TEST_F(CoveredPages, OnlyWordsMayBeTouched) {
     struct Case {
