@@ -201,7 +201,7 @@ void write_anew(const SeenWord& seen, const PictureFrame& frame, PageLayer& laye
         {to_page(frame).bounds({box.x0 - word_margin, box.y0 - word_margin, box.x1 + word_margin,
                                 box.y1 + word_margin}),
          colours.paper});
-    layer.visible.push_back({word.text, place_word(frame, word), is_bold, colours.ink});
+    layer.visible.push_back({word.text, place_word(frame, word), is_bold, colours.darkest});
 }
 
 }  // namespace

@@ -124,6 +124,8 @@ WordColours sample_word_colours(const Image& picture, const PixelBox& word, floa
     }
     WordColours colours{.paper = paper_around(area, picture)};
     colours.ink = ink_of(pixels, colours.paper);
+    colours.darkest = *std::ranges::max_element(
+        pixels, {}, [&](const Colour& pixel) { return difference(pixel, colours.paper); });
     const auto row_length = static_cast<std::size_t>(area.right - area.left);
     const double height = letter_height > 0 ? letter_height : word.height();
     colours.weight = stroke_width(pixels, row_length, colours) / height;

@@ -15,7 +15,8 @@ using Colour = std::array<std::uint8_t, 3>;  // red, green, blue
 struct WordColours {
     Colour paper{255, 255, 255};
     Colour ink{0, 0, 0};
-    double weight = 0;  // how thick its strokes are, in heights of the line's tall letters
+    Colour darkest{0, 0, 0};  // ink where a stroke fills its pixel, which thin ones hardly do
+    double weight = 0;        // how thick its strokes are, in heights of the line's tall letters
 };
 
 // How far the area that a word is painted over with reaches beyond the word, in pixels.
