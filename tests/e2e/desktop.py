@@ -1,5 +1,6 @@
 """A desktop of its own for each test: display, message bus and home folder."""
 
+import fcntl
 import os
 import re
 import select
@@ -64,11 +65,17 @@ class Desktop:
 
     def open(self, *arguments):
         """Starts the program under the control of a driver; answers its page."""
-        with socket.create_server(("127.0.0.1", 0)) as probe:
-            port = probe.getsockname()[1]
-        self.start("WebKitWebDriver", f"--port={port}", "--host=127.0.0.1")
-        wait_for("the driver", lambda: is_open(port))
-        return Page(port, PROGRAM, [str(argument) for argument in arguments])
+        # Each of them takes a port that was free a moment before: other tests wait meanwhile.
+        turn = os.open(Path(__file__).parent, os.O_RDONLY)
+        try:
+            fcntl.flock(turn, fcntl.LOCK_EX)
+            with socket.create_server(("127.0.0.1", 0)) as probe:
+                port = probe.getsockname()[1]
+            self.start("WebKitWebDriver", f"--port={port}", "--host=127.0.0.1")
+            wait_for("the driver", lambda: is_open(port))
+            return Page(port, PROGRAM, [str(argument) for argument in arguments])
+        finally:
+            os.close(turn)
 
     def request_close(self):
         request_close(self.environment["DISPLAY"], int(self._window()))
