@@ -1,5 +1,4 @@
 from portal_services import PortalServices
-from webdriver import wait_for
 from window_case import WindowCase
 
 CHECKS = '[data-testid="portal-checks"]'
@@ -17,9 +16,9 @@ class Portals(WindowCase):
         page.wait('[data-testid="tool-sign"]')
         page.run("""localStorage.setItem('signing', JSON.stringify(
                         {hasTimestamp: true, timestampServer: arguments[0]}));
-                    window.isFormer = true;
+                    document.documentElement.dataset.former = '';
                     setTimeout(() => location.reload())""", f"{self.services.url}/tsa")
-        wait_for("the new page", lambda: page.run("return !window.isFormer"))
+        page.wait_gone("[data-former]")
         page.click("tool-sign")
         page.click("certificate")
         page.run("""const field = document.querySelector('[data-testid="signing-purpose"]');
