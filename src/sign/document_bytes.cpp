@@ -75,16 +75,17 @@ SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id
     const bool is_signed =
         engine.request(pdf::RequestKind::ReadDocument, document_id,
                        [](pdf::EngineDocument& document) { return document.has_signatures(); });
-    if (is_signed && pdfobj::Document::open(file).has_lost_table()) {
-        throw AppError(
-            "This file is damaged, and mending it would break the signatures in it. Ask for "
-            "another copy of it, and sign that one.");
-    }
-    if (is_signed && leaves_no_doubt(engine, document_id, file)) return file;
-    if (!is_signed && has_sound_table(file)) {
-        if (const auto bytes = written_as_shown(engine, document_id, file, file)) return *bytes;
-    }
-    if (!is_signed) {
+    if (is_signed) {
+        if (pdfobj::Document::open(file).has_lost_table()) {
+            throw AppError(
+                "This file is damaged, and mending it would break the signatures in it. Ask for "
+                "another copy of it, and sign that one.");
+        }
+        if (leaves_no_doubt(engine, document_id, file)) return file;
+    } else {
+        if (has_sound_table(file)) {
+            if (const auto bytes = written_as_shown(engine, document_id, file, file)) return *bytes;
+        }
         const SharedBytes repaired = engine.request(
             pdf::RequestKind::ReadDocument, document_id, [](pdf::EngineDocument& open) {
                 return open.written_by_pdfium("Could not save the document.");
