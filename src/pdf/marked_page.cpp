@@ -113,16 +113,6 @@ morvel::LaterAddition addition_of(QPDFObjectHandle annotation) {
             morvel::field_name(annotation)};
 }
 
-// What viewers write for a field without a look.
-std::string typed_text(QPDFObjectHandle field) {
-    if (!morvel::is_field(field)) return {};
-    const std::string value = pdfobj::pdf_object_text(pdfobj::inherited(field, "/V")).value_or("");
-    const auto options = pdfobj::read_field_options(field);
-    if (!options) return value;
-    const auto chosen = std::ranges::find(*options, value, &pdfobj::FormFieldOption::export_value);
-    return chosen == options->end() ? value : chosen->label;
-}
-
 // As its present look shows it.
 QPDFObjectHandle shown_alone(QPDFObjectHandle annotation, QPDFObjectHandle look) {
     QPDFObjectHandle copy = QPDFObjectHandle::parse("<</Type/Annot/AP<<>>>>");
@@ -247,7 +237,6 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         present.appendItem(shown_alone(annotation, shown));
         marked.places.push_back({place, addition_of(annotation), colour});
         marked.places.back().addition.is_unclear = !others.show_alike;
-        if (shown.isNull()) marked.places.back().addition.words = typed_text(annotation);
         QPDFObjectHandle former = signed_state.object(look.annotation);
         marked.places.back().has_signed_look = is_signed_look(shown, former);
         if (marked.places.back().has_signed_look) others = {};
