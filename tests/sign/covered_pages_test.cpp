@@ -351,8 +351,7 @@ TEST_F(CoveredPages, APenMayCrossWords) {
         return "BT /F1 11 Tf 321 414 Td (" + word + ") Tj ET";
     };
     // As in scans, of which nobody knows what they say.
-    const std::string letter = "321 414 1.5 8 re 321 414 5 1.5 re f ",
-                      moved = "q 1 0 0 1 8 0 cm ";
+    const std::string letter = "321 414 1.5 8 re 321 414 5 1.5 re f ", moved = "q 1 0 0 1 8 0 cm ";
     const std::pair<std::string, bool> cases[] = {
         {text("signature"), true},
         {text("100"), false},
@@ -990,6 +989,12 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                   "/FT/Ch/Opt[(one)]/V(one)/AP<</N 72 0 R>>"},
              Case{"where to sign", beside_text, "/FT/Sig/AP<</N 73 0 R>>",
                   "/FT/Sig/V<<>>/AP<</N 61 0 R>>", morvel::Harm::Added, "one on Sign here"},
+             Case{"who is to sign", beside_text, "/FT/Sig/AP<</N 76 0 R>>",
+                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>", morvel::Harm::Added, "one on Potpis kupca"},
+             Case{"until when to sign", beside_text, "/FT/Sig/AP<</N 77 0 R>>",
+                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
+             Case{"words that stand apart from where to sign", beside_text,
+                  "/FT/Sig/AP<</N 78 0 R>>", "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
              Case{"other words where to sign", beside_text, "/FT/Sig/AP<</N 60 0 R>>",
                   "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
              Case{"an amount where to sign", beside_text, "/FT/Sig/AP<</N 65 0 R>>",
@@ -1008,6 +1013,10 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                   "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(0.00)/AP<</N 75 0 R>>",
                   "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(900)/AP<</N 66 0 R>>",
                   morvel::Harm::Added, "900 on 0.00"},
+             Case{"a share of nothing", beside_text,
+                  "/FT/Tx/AA<</F<</S/JavaScript/JS(x)>>>>/AP<</N 79 0 R>>",
+                  "/FT/Tx/AA<</F<</S/JavaScript/JS(x)>>>>/V(900)/AP<</N 66 0 R>>",
+                  morvel::Harm::Added, "900 on 0%"},
              Case{"without a look", beside_text, "/FT/Tx/DA(/F1 12 Tf)/MaxLen 3",
                   "/FT/Tx/DA(/F1 12 Tf)/MaxLen 3/V(900000)", morvel::Harm::Added,
                   "900000 beside Pay 100"},
@@ -1044,6 +1053,10 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                       {73, written("Sign here")},
                       {74, drawn("20 12 3 9 re 25 12 3 9 re f")},
                       {75, written("0.00")},
+                      {76, written("Potpis kupca")},
+                      {77, written("Before signature")},
+                      {78, drawn("BT /F1 9 Tf 2 6 Td (Sign) Tj 60 0 Td (free) Tj ET")},
+                      {79, written("0%")},
                       {66, written("900")},
                       {67, drawn("BT /F1 12 Tf 2 22 Td (nine) Tj 0 -14 Td (one) Tj ET")},
                       {68, drawn("BT /F1 9 Tf 12 20 Td (nine) Tj 0 -12 Td (one) Tj ET")},
