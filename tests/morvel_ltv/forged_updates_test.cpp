@@ -514,6 +514,8 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
     const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R";
     const std::string linked_page =
         "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[<</Subtype/Link/Rect";
+    const std::string states =
+        "<</Subtype/Widget/FT/Ch/T(Place)/Ff 131072/Opt[[(none)( )](AL)]/Rect[9 40 99 60]";
     struct Honest {
         PreparedUpdate change;
         bool needs_signer = false;
@@ -567,6 +569,10 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
              Honest{{"a list that shows its options",
                      {{9, options + "/AP<</N 22 0 R>>>>"}, {22, options_look}},
                      {{{9, options + "/V(750)/I[1]/AP<</N 20 0 R>>>>"}, {20, options_look}}}},
+                    true},
+             Honest{{"a list that began with no choice",
+                     {{9, states + "/V(none)/AP<</N 17 0 R>>>>"}, {17, stream_object("BT ET")}},
+                     {{{9, states + "/V(AL)/AP<</N 20 0 R>>>>"}, {20, look}}}},
                     true},
              Honest{{"a box to tick",
                      {{9, "<</Subtype/Widget/FT/Btn/T(Place)/AS/Off/Rect[9 40 19 50]>>"}},
