@@ -157,7 +157,7 @@ class Walk {
             if (object.isNull() && !after_.document.object(id).isNull()) {
                 info_.object_to("object " + std::to_string(id.number) + " has become readable");
             }
-            return follow(object, own);
+            return is_nothing(object, spot.part) ? void() : follow(object, own);
         }
         if (spot.part == Part::Annotation && info_.comments.contains(id) &&
             before_.document.object(id).unparseResolved() !=
