@@ -1,9 +1,9 @@
 #include "marked_page.h"
 
+#include <unicode/regex.h>
+
 #include <algorithm>
-#include <cctype>
 #include <set>
-#include <sstream>
 
 #include "base/app_error.h"
 #include "base/unicode.h"
@@ -76,19 +76,17 @@ Rect shown_place(QPDFObjectHandle annotation, const Rect& rect, QPDFObjectHandle
     return {rect.left - side, rect.top - side, rect.left + side, rect.top + side};
 }
 
-// What programs write where somebody is to sign. Other words could belong to the text around them.
+// What forms write where somebody is to sign, and who: "Potpis kupca", "Buyer's signature". Longer
+// texts and "before signature" could belong to the words around them.
 bool only_ask_to_sign(const std::string& text) {
-    static const std::set<std::string> known{
-        "sign",   "here",         "signature",      "please", "click",  "to",  "potpis", "ovde",
-        "hier",   "unterschrift", "unterschreiben", "bitte",  "signer", "ici", "firma",  "aqui",
-        "firmar", "qui",          "firmare"};
-    std::istringstream rest(text);
-    std::size_t count = 0;
-    for (std::string word; rest >> word; ++count) {
-        std::ranges::transform(word, word.begin(), [](unsigned char c) { return std::tolower(c); });
-        if (!known.contains(word)) return false;
-    }
-    return count > 0;
+    constexpr auto asking =
+        u"[^\\p{L}\\p{N}]*(?:(?:please|click here to|click to|date and|datum i|your|authori[sz]ed|"
+        u"(?:buyer|client|customer|employee|employer|landlord|seller|tenant)(?:['’]s)?) )?"
+        u"(?:sign|signature|potpis|потпис|podpis|подпись|unterschrift|unterschreiben|signer|firmar|"
+        u"firma(?! (?!a?qui)))(?: \\p{L}+){0,3}[^\\p{L}\\p{N}]*";
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::UnicodeString words = icu::UnicodeString::fromUTF8(text);
+    return icu::RegexMatcher(asking, words, UREGEX_CASE_INSENSITIVE, error).matches(error) != 0;
 }
 
 // All options of a list of which people see several at once, without blanks.
@@ -111,16 +109,6 @@ morvel::LaterAddition addition_of(QPDFObjectHandle annotation) {
     if (!morvel::is_field(annotation)) return {};
     return {morvel::is_signature_field(annotation) ? Kind::Signature : Kind::Field,
             morvel::field_name(annotation)};
-}
-
-// What viewers write for a field without a look.
-std::string typed_text(QPDFObjectHandle field) {
-    if (!morvel::is_field(field)) return {};
-    const std::string value = pdfobj::pdf_object_text(pdfobj::inherited(field, "/V")).value_or("");
-    const auto options = pdfobj::read_field_options(field);
-    if (!options) return value;
-    const auto chosen = std::ranges::find(*options, value, &pdfobj::FormFieldOption::export_value);
-    return chosen == options->end() ? value : chosen->label;
 }
 
 // As its present look shows it.
@@ -177,6 +165,16 @@ bool draws_nothing_else(const Image& drawings, const morvel::PixelBox& field, do
     return inside.width() > 0 && inside.height() > 0 && is_blank(drawings, inside);
 }
 
+// What stands apart could belong to the text around it.
+bool is_one_phrase(std::span<const morvel::PrintedLine> lines) {
+    const auto are_apart = [](const morvel::PrintedLetter& one, const morvel::PrintedLetter& next) {
+        const int size = std::max(one.box.height(), next.box.height());
+        const morvel::PixelBox near = widened(one.box, size).intersected(next.box);
+        return near.width() <= 0 || near.height() <= 0;
+    };
+    return lines.size() == 1 && std::ranges::adjacent_find(lines[0], are_apart) == lines[0].end();
+}
+
 // What an empty field said may go where it only asked to be signed, or was a sum of nothing. Every
 // viewer draws the options of a list in its own way.
 void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
@@ -208,13 +206,15 @@ void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
             continue;
         }
         std::string all;  // also what is not seen alone, but may be on the page
-        for (const morvel::PrintedLine& line : lines_within(former.lines, box)) {
+        const std::vector<morvel::PrintedLine> lines = lines_within(former.lines, box);
+        for (const morvel::PrintedLine& line : lines) {
             for (const morvel::PrintedLetter& letter : line)
                 append_utf8(all, letter.code);
         }
-        place.filled.is_silent =
-            words == all && (sums.contains(i) ? words.find_first_not_of("0.,") == words.npos
-                                              : only_ask_to_sign(former.words_in(box)));
+        const bool is_empty = place.addition.kind == morvel::LaterAddition::Kind::Signature
+                                  ? is_one_phrase(lines) && only_ask_to_sign(former.words_in(box))
+                                  : words.find_first_not_of("0.,%") == words.npos;
+        place.filled.is_silent = words == all && is_empty;
     }
 }
 
@@ -233,7 +233,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     marked.notes = notes_without_look(signed_state, page);
     std::vector<LaterMark> marks;
     std::vector<std::string> options;  // of each place
-    std::set<std::size_t> sums;        // places that a script of the form fills in
+    std::set<std::size_t> sums;        // places in which a script of the form writes
     QPDFObjectHandle present = QPDFObjectHandle::newArray(), past = present.shallowCopy();
     for (const morvel::LaterLook& look : looks) {
         QPDFObjectHandle annotation = document.object(look.annotation);
@@ -247,7 +247,6 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         present.appendItem(shown_alone(annotation, shown));
         marked.places.push_back({place, addition_of(annotation), colour});
         marked.places.back().addition.is_unclear = !others.show_alike;
-        if (shown.isNull()) marked.places.back().addition.words = typed_text(annotation);
         QPDFObjectHandle former = signed_state.object(look.annotation);
         marked.places.back().has_signed_look = is_signed_look(shown, former);
         if (marked.places.back().has_signed_look) others = {};
@@ -263,8 +262,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         later.filled.got_words =
             !pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn") &&
             !pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("").empty();
-        if (!pdfobj::inherited(former, "/AA").getKeyIfDict("/C").isNull())
-            sums.insert(marked.places.size() - 1);
+        if (!pdfobj::inherited(former, "/AA").isNull()) sums.insert(marked.places.size() - 1);
         QPDFObjectHandle former_look = pdfobj::shown_look(former);
         marked.is_clear &= !former_look.isNull() || is_place_to_write(former);
         if (former_look.isStream()) {

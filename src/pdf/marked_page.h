@@ -9,7 +9,7 @@ namespace orvan::pdf {
 
 struct LaterPlace {
     Rect rect;
-    morvel::LaterAddition addition = {};  // without what its look shows, and where
+    morvel::LaterAddition addition = {};  // on no page yet
     morvel::MarkColour colour = morvel::MarkColour::Unforeseen;
     std::optional<int> former = {};   // the field or note as it was signed, in the page's list
     morvel::FilledPlace filled = {};  // as which it counts then, without its box

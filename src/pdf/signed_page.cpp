@@ -359,7 +359,7 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
                 letter.box = moved(letter.box, area);
                 // Digits can be called anything.
                 if (u_isalnum(static_cast<UChar32>(letter.code)) == 0 &&
-                    read_as_seen({&letter, 1}, part.before) == morvel::unread)
+                    read_as_seen({&letter, 1}, part.before) == unread)
                     letter.code = PrintedLetter::unknown;
             }
         }

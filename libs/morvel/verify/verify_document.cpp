@@ -96,26 +96,22 @@ std::size_t count_before_fault(const std::vector<ExtractedSignature>& signatures
                                     signatures.begin());
 }
 
-// "the field "a" on page 1 says "not" on "The seller is liable""
+// "the field "a" on page 1"
 std::string described(const LaterAddition& addition) {
     constexpr const char* kinds[] = {"a comment", "the field ", "the signature "};
     std::string text = kinds[static_cast<std::size_t>(addition.kind)];
     if (addition.kind != LaterAddition::Kind::Comment) text += quoted_name(addition.field_name);
-    if (!addition.page) return text;
-    text += " on page " + std::to_string(*addition.page + 1);
-    if (!addition.words.empty()) text += " says " + quoted_name(addition.words);
-    if (addition.draws) text += addition.words.empty() ? " draws something" : " and draws more";
-    if (addition.words.empty() && !addition.draws) text += " takes something away";
-    const char* separator = addition.is_on_lines ? " on " : " beside ";
-    for (const std::string& line : addition.lines)
-        text += std::exchange(separator, ", ") + quoted_name(line);
+    if (addition.page) text += " on page " + std::to_string(*addition.page + 1);
     if (addition.is_unclear) text += "; other programs may show something else there";
     return text;
 }
 
-void add(SignatureVerification& signature, LaterAddition addition) {
+// However often it was drawn or commented on there.
+void add(SignatureVerification& signature, const LaterAddition& addition) {
+    std::vector<LaterAddition>& known = signature.later_additions;
+    if (std::ranges::find(known, addition) != known.end()) return;
     signature.findings.push_back("added after signing: " + described(addition));
-    signature.later_additions.push_back(std::move(addition));
+    known.push_back(addition);
 }
 
 // What became of the document after each of its signatures.
@@ -213,7 +209,7 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
     };
     for (const std::size_t page : changes.commented_pages) {
         if (!is_known(LaterAddition::Kind::Comment, page, &LaterAddition::page))
-            add(signature, {.page = page, .draws = true});
+            add(signature, {.page = page});
     }
     for (const std::string& field : changes.filled_fields) {
         if (!is_known(LaterAddition::Kind::Field, field, &LaterAddition::field_name))
