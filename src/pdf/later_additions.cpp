@@ -87,6 +87,15 @@ LaterWords::LaterWords(PdfiumDocument& before, PdfiumDocument& after, std::size_
       before_(before, page, scale_),
       after_(after, page, scale_) {}
 
+bool LaterWords::is_prompted(const LaterPlace& place) const {
+    constexpr double apart = 12;  // points
+    if (!place.former || place.addition.kind != LaterAddition::Kind::Signature) return false;
+    const PixelBox box = place_of(place.rect, frame_, scale_);
+    const int beside = static_cast<int>(apart * scale_);
+    const PixelBox row{box.left - beside, box.top, box.right + beside, box.bottom};
+    return only_asks_to_sign(before_, box) && before_.words_in(row) == before_.words_in(box);
+}
+
 std::vector<LaterAddition> LaterWords::tell(const MarkedPage& marked) {
     PdfiumDocument document = PdfiumDocument::load(marked.file);
     const SeenPage looks(document, MarkedPage::looks, scale_),
@@ -125,8 +134,9 @@ bool LaterWords::alters_print(const LaterPlace& place, const PixelBox& box, bool
         }
         return std::pair(changed, all);
     };
-    const std::vector<PrintedLine> prompt =
-        place.filled.is_silent ? lines_within(former.lines, box) : std::vector<PrintedLine>();
+    std::vector<PrintedLine> prompt;
+    if (place.filled.is_silent) prompt = lines_within(former.lines, box);
+    if (place.is_prompted) prompt = lines_within(before_.lines, box);
     const auto is_of_field = [&](const PixelBox& letter) {
         return std::ranges::any_of(prompt | std::views::join, [&](const PrintedLetter& own) {
             return widened(own.box, 1).holds_middle_of(letter);

@@ -13,6 +13,9 @@ class LaterWords {
   public:
     LaterWords(PdfiumDocument& before, PdfiumDocument& after, std::size_t page);
 
+    // Whether the page itself says there where to sign, apart from all other words.
+    bool is_prompted(const LaterPlace& place) const;
+
     // What of these looks people can see.
     std::vector<morvel::LaterAddition> tell(const MarkedPage& marked);
 

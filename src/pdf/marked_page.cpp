@@ -89,6 +89,16 @@ bool only_ask_to_sign(const std::string& text) {
     return icu::RegexMatcher(asking, words, UREGEX_CASE_INSENSITIVE, error).matches(error) != 0;
 }
 
+// What stands apart could belong to the text around it.
+bool is_one_phrase(std::span<const morvel::PrintedLine> lines) {
+    const auto are_apart = [](const morvel::PrintedLetter& one, const morvel::PrintedLetter& next) {
+        const int size = std::max(one.box.height(), next.box.height());
+        const morvel::PixelBox near = widened(one.box, size).intersected(next.box);
+        return near.width() <= 0 || near.height() <= 0;
+    };
+    return lines.size() == 1 && std::ranges::adjacent_find(lines[0], are_apart) == lines[0].end();
+}
+
 // All options of a list of which people see several at once, without blanks.
 std::string shown_options(QPDFObjectHandle field) {
     constexpr long long shows_one = 1 << 17;
@@ -165,16 +175,6 @@ bool draws_nothing_else(const Image& drawings, const morvel::PixelBox& field, do
     return inside.width() > 0 && inside.height() > 0 && is_blank(drawings, inside);
 }
 
-// What stands apart could belong to the text around it.
-bool is_one_phrase(std::span<const morvel::PrintedLine> lines) {
-    const auto are_apart = [](const morvel::PrintedLetter& one, const morvel::PrintedLetter& next) {
-        const int size = std::max(one.box.height(), next.box.height());
-        const morvel::PixelBox near = widened(one.box, size).intersected(next.box);
-        return near.width() <= 0 || near.height() <= 0;
-    };
-    return lines.size() == 1 && std::ranges::adjacent_find(lines[0], are_apart) == lines[0].end();
-}
-
 // What an empty field said may go where it only asked to be signed, or was a sum of nothing. Every
 // viewer draws the options of a list in its own way.
 void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
@@ -212,13 +212,17 @@ void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
                 append_utf8(all, letter.code);
         }
         const bool is_empty = place.addition.kind == morvel::LaterAddition::Kind::Signature
-                                  ? is_one_phrase(lines) && only_ask_to_sign(former.words_in(box))
+                                  ? only_asks_to_sign(former, box)
                                   : words.find_first_not_of("0.,%") == words.npos;
         place.filled.is_silent = words == all && is_empty;
     }
 }
 
 }  // namespace
+
+bool only_asks_to_sign(const SeenPage& page, const morvel::PixelBox& place) {
+    return is_one_phrase(lines_within(page.lines, place)) && only_ask_to_sign(page.words_in(place));
+}
 
 MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
                             std::uint64_t signed_length, std::size_t page,

@@ -38,13 +38,6 @@ bool runs_along_an_edge(std::span<const PrintedLetter> letters) {
            std::abs(first.left - last.left) <= width;
 }
 
-// Leaves what stands around it there.
-void erase(Image& picture, const PixelBox& place) {
-    const PixelBox seen = place.intersected(area_of(picture));
-    for (const Pixel& pixel : pixels_in(seen))
-        std::copy_n(colours_at(picture, {seen.left, seen.top}), 3, colours_at(picture, pixel));
-}
-
 // To the left, by which a line that runs this way is turned.
 int turns_of(const PrintedLine& line) {
     const PixelBox &first = line.front().box, &last = line.back().box;
@@ -76,6 +69,12 @@ PixelBox place_of(const Rect& place, const pdfobj::PageFrame& frame, double scal
 void copy_place(const Image& from, const PixelBox& place, Image& to) {
     for (const Pixel& pixel : pixels_in(place.intersected(area_of(from)).intersected(area_of(to))))
         std::copy_n(colours_at(from, pixel), 3, colours_at(to, pixel));
+}
+
+void erase(Image& picture, const PixelBox& place) {
+    const PixelBox seen = place.intersected(area_of(picture));
+    for (const Pixel& pixel : pixels_in(seen))
+        std::copy_n(colours_at(picture, {seen.left, seen.top}), 3, colours_at(picture, pixel));
 }
 
 void print_fields(PdfiumDocument& document, std::size_t page) {

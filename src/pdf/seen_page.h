@@ -20,6 +20,9 @@ Image draw(PdfiumDocument& document, std::size_t page, double scale,
 // What one picture shows in this place, in the other.
 void copy_place(const Image& from, const morvel::PixelBox& place, Image& to);
 
+// Leaves what stands around the place there.
+void erase(Image& picture, const morvel::PixelBox& place);
+
 // What fields and notes say is then a part of the page's text, which looks a little different.
 void print_fields(PdfiumDocument& document, std::size_t page);
 

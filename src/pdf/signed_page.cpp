@@ -148,6 +148,19 @@ void remove_former(PdfiumDocument& document, std::size_t page, std::span<const L
         if (loaded) FPDFPage_RemoveAnnot(loaded.get(), place);
 }
 
+// What is printed there and may go.
+void take_out_words(morvel::PartOfPage& part, const PixelBox& place) {
+    for (PrintedLine& line : part.lines) {
+        std::erase_if(line, [&](const PrintedLetter& letter) {
+            if (!place.holds_middle_of(letter.box)) return false;
+            for (Image* picture : {&part.before, &part.below})
+                erase(*picture, widened(letter.box, 1));
+            return true;
+        });
+    }
+    std::erase_if(part.lines, [](const PrintedLine& line) { return line.empty(); });
+}
+
 void uncrop(PdfiumDocument& document, std::size_t page) {
     constexpr float far = 1e5F;
     if (const Page loaded = document.load_page(page))
@@ -242,7 +255,9 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     PdfiumDocument before = load_uncropped(states_.before, page.page),
                    after = load_uncropped(states_.after, page.page);
     LaterWords words(before, after, page.page);
-    for (const auto& [revision, marks] : marked) {
+    for (auto& [revision, marks] : marked) {
+        for (LaterPlace& place : marks.places)
+            place.is_prompted = words.is_prompted(place);
         harms.push_back(judge(page.page, revision, marks, places));
         harms.back().additions = words.tell(marks);
         if (std::ranges::any_of(harms.back().additions, &morvel::LaterAddition::alters_print))
@@ -389,8 +404,10 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
             seen, part.fields);
     }
     std::vector<PixelBox> places;
-    for (const LaterPlace& place : marked.places)
+    for (const LaterPlace& place : marked.places) {
         places.push_back(moved(place_of(place.rect, frame, scale), area));
+        if (place.is_prompted) take_out_words(part, places.back());
+    }
     const Looks looks{draw(marks, MarkedPage::looks, scale, area),
                       draw(marks, MarkedPage::looks_on_black, scale, area)};
     for (const PixelBox& letter : letters_at(scale)) {
