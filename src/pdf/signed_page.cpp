@@ -370,6 +370,11 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         std::vector<PrintedLine> lines =
             read_lines(document, page, size->width * scale, size->height * scale);
         for (PrintedLine& line : lines) {
+            // Frames of drawings cut off what lies outside.
+            std::erase_if(line, [&](const PrintedLetter& letter) {
+                const PixelBox seen = moved(letter.box, area).intersected(area_of(part.before));
+                return seen.width() > 0 && seen.height() > 0 && is_blank(part.before, seen);
+            });
             for (PrintedLetter& letter : line) {
                 letter.box = moved(letter.box, area);
                 // Digits can be called anything.
@@ -378,6 +383,7 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
                     letter.code = PrintedLetter::unknown;
             }
         }
+        std::erase_if(lines, [](const PrintedLine& line) { return line.empty(); });
         return lines;
     };
     std::vector<LaterPlace> fields(all.begin(), all.end());
