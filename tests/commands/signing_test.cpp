@@ -466,6 +466,10 @@ TEST_F(Signing, OthersSignInTheirFieldThoughItSaysThatTheyShould) {
         further["appearance"] = "Visible";
         further["rect"] = {0, 0.25, 0.6, 0.5, 0.15};
         EXPECT_EQ(sign(further).find("error") == std::string::npos, may_go) << printed;
+        if (may_go) continue;
+        further["rect"] = {0, 0.25, 0.6, 0.5, 0.08};  // above it
+        EXPECT_EQ(sign(further).find("error"), std::string::npos) << printed;
+        EXPECT_NE(verdict(signed_path).find("Signature Field Name: Buyer"), std::string::npos);
     }
 }
 
