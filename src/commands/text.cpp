@@ -69,7 +69,8 @@ void write_place(JsonWriter& json, const pdf::TextBlock& block) {
     json.members({{"kind", name_of(block.place.kind)},
                   {"flowsOn", block.place.lines | std::views::transform(&pdf::LinePlace::flows_on)},
                   {"cell", block.cell, write_norm_rect},
-                  {"inTable", block.place.in_table, write_table_cell}});
+                  {"inTable", block.place.in_table, write_table_cell},
+                  {"beforeCharacter", block.before_character}});
 }
 
 void write_block(JsonWriter& json, const pdf::TextBlock& block, const FontIds& font_ids) {
