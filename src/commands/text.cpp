@@ -133,7 +133,7 @@ Answer find_text(AppState& state, const Arguments& arguments) {
     const bool match_case = arguments.flag("matchCase");
     const bool whole_word = arguments.flag("wholeWord");
     const bool in_columns = arguments.optional_flag("columns");
-    const pdf::TextQuery query(words, match_case, whole_word);
+    const pdf::TextQuery query(words, match_case, whole_word, pdf::Scripts::Any);
     std::vector<find::FindMatch> matches = find::find_text(state.engine, document_id, query);
     // What was typed onto the pages, and is no part of the document yet.
     const auto drawings = arguments.optional_list("drawings", annotate::read_annotation_input);

@@ -349,6 +349,7 @@ TEST_F(Answers, AreFoundBeforeTheyArePartOfTheDocument) {
         {"text", "Đurđica"}};
     EXPECT_EQ(found("Đurđica"), "");
     EXPECT_EQ(found("Đurđica", {{"drawings", {typed}}}), "0 ");
+    EXPECT_EQ(found("Ђурђица", {{"drawings", {typed}}}), "0 ");
 }
 
 }  // namespace

@@ -54,7 +54,6 @@ const rotateLeft: PageCommand = {
   name: 'rotate-left',
   label: () => text().rotateLeft,
   icon: 'rotateLeft',
-  worksOnCurrent: true,
   needs: 'pages',
   whyOff: whyNotArranged,
   run: (document, selected) => edits.rotatePages(document, selected, -90),
@@ -63,7 +62,6 @@ const rotateRight: PageCommand = {
   name: 'rotate-right',
   label: () => text().rotateRight,
   icon: 'rotateRight',
-  worksOnCurrent: true,
   needs: 'pages',
   whyOff: whyNotArranged,
   run: (document, selected) => edits.rotatePages(document, selected, 90),
@@ -72,7 +70,6 @@ export const remove: PageCommand = {
   name: 'delete-pages',
   label: () => text().remove,
   icon: 'trash',
-  worksOnCurrent: true,
   needs: 'pages',
   whyOff: whyNotArranged,
   run: edits.deletePages,
@@ -155,7 +152,7 @@ export const pageMenu = (): PageCommand[][] =>
 function pagesFor(command: PageCommand, document: OpenDocument) {
   const selected = edits.selectedIndices(document);
   // Nobody reads a page while all are being put in order.
-  const takesCurrent = selected.length === 0 && command.worksOnCurrent && !isPagesPanelLarge.value;
+  const takesCurrent = selected.length === 0 && !isPagesPanelLarge.value;
   return takesCurrent ? [document.currentPage.value] : selected;
 }
 
