@@ -206,12 +206,23 @@ class Forms(WindowCase):
                    return [box.x, box.y, box.width, box.height]""", f'[data-field="{name}"]')
             # Without the arrow of a list, and the frame around the field.
             place = x + 2, y + 1, width - (30 if name == "town" else 5), height - 2
-            typed = wait_for("the letters", lambda: self.desktop.ink(*place))
             self.desktop.press("Tab")
             self.page.wait_gone(".covers, .form-field:focus-within" if name == "town" else ".covers")
             stays = wait_for("the picture", lambda: self.desktop.ink(*place))
-            for one, other in zip(typed, stays):
-                self.assertAlmostEqual(one, other, delta=3, msg=f"{name}: {typed} {stays}")
+            # Typed once more: what is seen before the field is left comes to look the same.
+            self.desktop.press("shift+Tab")
+            self.wait_for_field(name)
+            self.desktop.press("ctrl+z")
+            wait_for(f"an empty {name}", lambda: not self.desktop.ink(*place))
+            self.wait_for_field(name)
+            self.desktop.type(keys)
+
+            def stands_there():
+                typed = self.desktop.ink(*place)
+                return typed and all(abs(one - other) <= 3 for one, other in zip(typed, stays))
+            wait_for(f"the letters of {name} at {stays}", stands_there)
+            self.assertFalse(self.page.count(".covers"))
+            self.wait_for_field(name)
 
     def test_a_refused_value_stays_until_it_is_given_up(self):
         page = self.open_form()

@@ -39,6 +39,16 @@ bool has_value(QPDFObjectHandle field) {
     return says_something(inherited(field, "/V"));
 }
 
+// Lists can begin with one that stands for no answer. What has a look shows that in all viewers.
+bool has_blank_choice(QPDFObjectHandle field) {
+    const auto options = orvan::pdfobj::read_field_options(field);
+    const auto chosen = orvan::pdfobj::read_selected_options(field, options);
+    return options && field.hasKey("/AP") && !chosen.empty() &&
+           std::ranges::all_of(chosen, [&](std::uint32_t i) {
+               return i < options->size() && orvan::is_all_white_space((*options)[i].label);
+           });
+}
+
 // Also true for what cannot be read. Readers differ in what they make of an odd beginning, so that
 // what draws nothing has nothing but blanks and comments, to its last byte.
 bool draws_something(QPDFObjectHandle appearance) {
@@ -63,7 +73,8 @@ std::string quoted_name(std::string_view name) {
 }
 
 bool is_filled_in(QPDFObjectHandle field) {
-    if (has_value(field)) return inherited(field, "/AA").getKeyIfDict("/C").isNull();
+    if (has_value(field))
+        return inherited(field, "/AA").getKeyIfDict("/C").isNull() && !has_blank_choice(field);
     return inherited(field, "/FT").isNameAndEquals("/Btn") &&
            (has_flag(field, push_button) || says_something(field.getKey("/AS")));
 }

@@ -136,21 +136,25 @@ bool holds_only_places(const ParsedRevision& revision, std::uint32_t number,
 }
 
 // Pages take what they lack from those who list them, to some readers, and from their parents to
-// others. Those that list pages themselves, or none of those that they have, are two things, too.
+// others. Those that list pages themselves, and lists that do not count theirs, are two things,
+// too.
 std::uint32_t find_odd_page(const orvan::pdfobj::Document& document) {
     std::vector<QPDFObjectHandle> open{document.catalog().getKey("/Pages")};
     std::set<ObjectId> known;
+    const auto counts_any = [](QPDFObjectHandle node) {
+        return orvan::pdfobj::number_of(node.getKey("/Count")).value_or(0) > 0;
+    };
     while (!open.empty()) {
         QPDFObjectHandle node = open.back();
         open.pop_back();
         for (QPDFObjectHandle kid : orvan::pdfobj::values_under(node, "/Kids")) {
             if (!kid.isDictionary()) continue;
-            const bool has_kids = !orvan::pdfobj::values_under(kid, "/Kids").empty();
+            const bool is_list = kid.hasKey("/Kids");
             if (id_of(kid.getKey("/Parent")) != id_of(node) ||
-                (has_kids && (kid.isDictionaryOfType("/Page") ||
-                              orvan::pdfobj::number_of(kid.getKey("/Count")).value_or(0) <= 0)))
+                (is_list && kid.isDictionaryOfType("/Page")) ||
+                ((!is_list || counts_any(kid)) && !counts_any(node)))
                 return id_of(kid).number;
-            if (has_kids && known.insert(id_of(kid)).second) open.push_back(kid);
+            if (is_list && known.insert(id_of(kid)).second) open.push_back(kid);
         }
     }
     return 0;

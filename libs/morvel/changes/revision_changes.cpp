@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <set>
 #include <unordered_set>
 
@@ -63,15 +64,16 @@ bool only_sets_flags(const std::string& key, QPDFObjectHandle before, QPDFObject
     return (now & ~flags) == (former & ~flags) && (former & ~now) == 0;
 }
 
-// What takes the number of an object that was never there, such as the file of a font, is still
-// nothing to who looks for a page or a bookmark.
+// Without these nobody sees a page or follows a bookmark there. Programs that sign give the number
+// of an object that was never there to a part of a font, to the form or to their field.
 bool is_nothing(QPDFObjectHandle object, Part part) {
-    static const std::set<std::string> of_fonts{"/Ascent",   "/Descent",   "/Flags",
-                                                "/FontBBox", "/FontFile3", "/FontName",
-                                                "/Length",   "/Subtype",   "/Type"};
-    return (part == Part::Page || part == Part::Way) &&
-           (object.isStream() || object.isDictionaryOfType("/FontDescriptor")) &&
-           std::ranges::includes(of_fonts, orvan::pdfobj::entries_of(object).getKeys());
+    constexpr std::array telling{"/A",      "/AA",    "/Annots", "/Contents", "/D",
+                                 "/Dest",   "/First", "/Kids",   "/Last",     "/Next",
+                                 "/Parent", "/Prev",  "/S",      "/Title"};
+    QPDFObjectHandle entries = orvan::pdfobj::entries_of(object);
+    return object.isNull() ||
+           ((part == Part::Page || part == Part::Way) && entries.isDictionary() &&
+            std::ranges::none_of(telling, [&](const char* key) { return entries.hasKey(key); }));
 }
 
 class Walk {
@@ -155,7 +157,7 @@ class Walk {
             if (object.isNull() && !after_.document.object(id).isNull()) {
                 info_.object_to("object " + std::to_string(id.number) + " has become readable");
             }
-            return follow(object, own);
+            return is_nothing(object, spot.part) ? void() : follow(object, own);
         }
         if (spot.part == Part::Annotation && info_.comments.contains(id) &&
             before_.document.object(id).unparseResolved() !=
@@ -164,7 +166,8 @@ class Walk {
         auto before = read(before_, id);
         const auto after = read(after_, later_id);
         if (!before || !after) return differ(spot);
-        const bool is_still_nothing = before->isNull() && is_nothing(*after, spot.part);
+        const bool is_still_nothing =
+            is_nothing(*before, spot.part) && is_nothing(*after, spot.part);
         if (!is_still_nothing) compare_values(*before, *after, own);
     }
 

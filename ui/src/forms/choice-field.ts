@@ -62,9 +62,9 @@ export class ChoiceControl extends FieldBox<HTMLInputElement> {
   #show() {
     const typed = this.filling.typed(this.key);
     this.#setWords(typed);
-    if (!typed) return;
-    this.#words.change();
-    void this.coverUntil(Promise.resolve());
+    // Where it is in use, the page's picture does not show what was taken back.
+    if (typed || this.isInUse) this.#words.change();
+    if (typed) void this.coverUntil(Promise.resolve());
   }
 
   get #options() {
