@@ -1,18 +1,12 @@
 #include "marked_page.h"
 
-#include <unicode/regex.h>
-
 #include <algorithm>
-#include <set>
 
 #include "base/app_error.h"
-#include "base/unicode.h"
-#include "later_marks.h"
 #include "morvel/changes/annotation_changes.h"
 #include "morvel/changes/field_value.h"
 #include "morvel/changes/parts.h"
 #include "pdfobj/appearances/shown.h"
-#include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/object_comparison.h"
 #include "pdfobj/page_tree.h"
@@ -20,25 +14,19 @@
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/widgets.h"
-#include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
-#include "pixels.h"
-#include "seen_page.h"
 
 namespace orvan::pdf {
 
 namespace {
 
 // Fields and tags lead to all other pages, which would be written with this one each time.
-void drop_the_rest(const pdfobj::Document& document, const std::vector<QPDFObjectHandle>& pages,
-                   std::size_t page) {
+void drop_the_rest(const pdfobj::Document& document, const std::vector<QPDFObjectHandle>& pages) {
     QPDFObjectHandle catalog = document.catalog();
     for (const std::string& key : catalog.getKeys())
         if (key != "/Type" && key != "/Pages") catalog.removeKey(key);
-    for (std::size_t i = 0; i < pages.size(); ++i) {
-        if (i == page) continue;
-        document.qpdf().replaceObject(pages[i].getObjGen(), QPDFObjectHandle::newNull());
-    }
+    for (const QPDFObjectHandle& page : pages)
+        document.qpdf().replaceObject(page.getObjGen(), QPDFObjectHandle::newNull());
 }
 
 std::optional<int> place_in_list(const pdfobj::Document& document, std::size_t page,
@@ -74,29 +62,6 @@ Rect shown_place(QPDFObjectHandle annotation, const Rect& rect, QPDFObjectHandle
     if (!keeps_upright || pdfobj::displayed_media_frame(page).quarter_turns == 0) return rect;
     const double side = std::max(rect.width(), rect.height());
     return {rect.left - side, rect.top - side, rect.left + side, rect.top + side};
-}
-
-// What forms write where somebody is to sign, and who: "Potpis kupca", "Buyer's signature". Longer
-// texts and "before signature" could belong to the words around them.
-bool only_ask_to_sign(const std::string& text) {
-    constexpr auto asking =
-        u"[^\\p{L}\\p{N}]*(?:(?:please|click here to|click to|date and|datum i|your|authori[sz]ed|"
-        u"(?:buyer|client|customer|employee|employer|landlord|seller|tenant)(?:['’]s)?) )?"
-        u"(?:sign|signature|potpis|потпис|podpis|подпись|unterschrift|unterschreiben|signer|firmar|"
-        u"firma(?! (?!a?qui)))(?: of)?(?: the)?(?: \\p{L}+){0,2}[^\\p{L}\\p{N}]*";
-    UErrorCode error = U_ZERO_ERROR;
-    const icu::UnicodeString words = icu::UnicodeString::fromUTF8(text);
-    return icu::RegexMatcher(asking, words, UREGEX_CASE_INSENSITIVE, error).matches(error) != 0;
-}
-
-// What stands apart could belong to the text around it.
-bool is_one_phrase(std::span<const morvel::PrintedLine> lines) {
-    const auto are_apart = [](const morvel::PrintedLetter& one, const morvel::PrintedLetter& next) {
-        const int size = std::max(one.box.height(), next.box.height());
-        const morvel::PixelBox near = widened(one.box, size).intersected(next.box);
-        return near.width() <= 0 || near.height() <= 0;
-    };
-    return lines.size() == 1 && std::ranges::adjacent_find(lines[0], are_apart) == lines[0].end();
 }
 
 // All options of a list of which people see several at once, without blanks.
@@ -168,61 +133,7 @@ bool is_signed_look(QPDFObjectHandle look, QPDFObjectHandle former) {
            });
 }
 
-// Only a frame and a ground, apart from its words.
-bool draws_nothing_else(const Image& drawings, const morvel::PixelBox& field, double scale) {
-    const int edge = static_cast<int>(std::lround(3 * scale));  // with its frame
-    const morvel::PixelBox inside = widened(field, -edge).intersected(area_of(drawings));
-    return inside.width() > 0 && inside.height() > 0 && is_blank(drawings, inside);
-}
-
-// What an empty field said may go where it only asked to be signed, or was a sum of nothing. Every
-// viewer draws the options of a list in its own way.
-void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
-                        std::span<const std::string> options, const std::set<std::size_t>& sums) {
-    const auto may_be_silent = [&](const LaterPlace& place) {
-        const auto i = static_cast<std::size_t>(&place - marked.places.data());
-        return place.former && !place.filled.is_silent &&
-               (place.addition.kind == morvel::LaterAddition::Kind::Signature ||
-                !options[i].empty() || sums.contains(i));
-    };
-    if (std::ranges::none_of(marked.places, may_be_silent)) return;
-    const double scale = reading_scale(frame);
-    PdfiumDocument document = PdfiumDocument::load(marked.file);
-    const SeenPage former(document, MarkedPage::former_looks, scale),
-        present(document, MarkedPage::looks, scale);
-    const auto words_in = [](const SeenPage& page, const morvel::PixelBox& place) {
-        std::string words = page.words_in(place);
-        std::erase(words, ' ');
-        return words;
-    };
-    for (std::size_t i = 0; i < marked.places.size(); ++i) {
-        LaterPlace& place = marked.places[i];
-        const morvel::PixelBox box = place_of(place.rect, frame, scale);
-        if (!may_be_silent(place) || !draws_nothing_else(former.drawings, box, scale)) continue;
-        const std::string words = words_in(former, box);
-        if (!options[i].empty()) {
-            place.filled.is_silent =
-                words_in(present, box) == options[i] && options[i].find(words) != std::string::npos;
-            continue;
-        }
-        std::string all;  // also what is not seen alone, but may be on the page
-        const std::vector<morvel::PrintedLine> lines = lines_within(former.lines, box);
-        for (const morvel::PrintedLine& line : lines) {
-            for (const morvel::PrintedLetter& letter : line)
-                append_utf8(all, letter.code);
-        }
-        const bool is_empty = place.addition.kind == morvel::LaterAddition::Kind::Signature
-                                  ? only_asks_to_sign(former, box)
-                                  : words.find_first_not_of("0.,%") == words.npos;
-        place.filled.is_silent = words == all && is_empty;
-    }
-}
-
 }  // namespace
-
-bool only_asks_to_sign(const SeenPage& page, const morvel::PixelBox& place) {
-    return is_one_phrase(lines_within(page.lines, place)) && only_ask_to_sign(page.words_in(place));
-}
 
 MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
                             std::uint64_t signed_length, std::size_t page,
@@ -235,62 +146,53 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     QPDFObjectHandle sheet = pages[page];
     MarkedPage marked;
     marked.notes = notes_without_look(signed_state, page);
-    std::vector<LaterMark> marks;
-    std::vector<std::string> options;  // of each place
-    std::set<std::size_t> sums;        // places in which a script of the form writes
     QPDFObjectHandle present = QPDFObjectHandle::newArray(), past = present.shallowCopy();
     for (const morvel::LaterLook& look : looks) {
         QPDFObjectHandle annotation = document.object(look.annotation);
         const auto rect = pdfobj::read_rect(annotation.getKeyIfDict("/Rect"));
         if (!rect) continue;
-        const Rect place = shown_place(annotation, rect->normalised(), sheet);
-        const auto colour =
-            look.is_foreseen ? morvel::MarkColour::Foreseen : morvel::MarkColour::Unforeseen;
-        QPDFObjectHandle shown = pdfobj::shown_look(annotation);
-        OtherReaders others = other_readers_of(annotation);
-        present.appendItem(shown_alone(annotation, shown));
-        marked.places.push_back({place, addition_of(annotation), colour});
-        marked.places.back().addition.is_unclear = !others.show_alike;
         QPDFObjectHandle former = signed_state.object(look.annotation);
-        marked.places.back().has_signed_look = is_signed_look(shown, former);
-        if (marked.places.back().has_signed_look) others = {};
-        if (place != rect->normalised()) others.rooms.push_back(place);
-        marked.is_clear &= others.is_clear;
-        marks.push_back({colour, std::move(others)});
-        options.push_back(shown_options(annotation));
-        marked.places.back().is_list = !options.back().empty();
+        QPDFObjectHandle shown = pdfobj::shown_look(annotation);
+        present.appendItem(shown_alone(annotation, shown));
+        LaterPlace& place = marked.places.emplace_back();
+        place.rect = shown_place(annotation, rect->normalised(), sheet);
+        place.addition = addition_of(annotation);
+        place.colour =
+            look.is_foreseen ? morvel::MarkColour::Foreseen : morvel::MarkColour::Unforeseen;
+        place.others = other_readers_of(annotation);
+        place.addition.is_unclear = !place.others.show_alike;
+        place.has_signed_look = is_signed_look(shown, former);
+        if (place.has_signed_look) place.others = {};
+        if (place.rect != rect->normalised()) place.others.rooms.push_back(place.rect);
         if (!former.isDictionary()) continue;
-        LaterPlace& later = marked.places.back();
-        later.former = place_in_list(signed_state, page, look.annotation);
-        later.filled = filled_place(former);
-        later.filled.got_words =
-            !pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn") &&
+        place.former = place_in_list(signed_state, page, look.annotation);
+        place.filled = filled_place(former);
+        place.options = shown_options(former);
+        place.filled.got_words =
+            place.options.empty() && !pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn") &&
             !pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("").empty();
-        if (!pdfobj::inherited(former, "/AA").isNull()) sums.insert(marked.places.size() - 1);
+        place.has_script = !pdfobj::inherited(former, "/AA").isNull();
         QPDFObjectHandle former_look = pdfobj::shown_look(former);
-        marked.is_clear &= !former_look.isNull() || is_place_to_write(former);
+        place.others.is_clear &= !former_look.isNull() || is_place_to_write(former);
         if (former_look.isStream()) {
             past.appendItem(
                 shown_alone(annotation, document.qpdf().copyForeignObject(former_look)));
         }
-        if (shown_options(former) != options.back()) options.back().clear();
     }
-    show_only_marks(document, sheet, marks);
+    const double unit = pdfobj::number_of(sheet.getKey("/UserUnit")).value_or(1);
+    marked.unit = std::max(unit, 1.0);
     sheet.removeKey("/CropBox");  // some viewers show all of it
-    std::vector<QPDFObjectHandle> sheets{sheet};
+    sheet.removeKey("/Contents");
+    std::vector<QPDFObjectHandle> sheets;
     for (QPDFObjectHandle alone : {present, past, present}) {
         sheets.push_back(document.qpdf().makeIndirectObject(sheet.shallowCopy()));
         sheets.back().replaceKey("/Annots", alone);
-        sheets.back().removeKey("/Contents");
     }
     sheets.back().replaceKey("/Contents",
                              document.qpdf().newStream("-99999 -99999 199999 199999 re f"));
     pdfobj::set_pages(document, sheets);
-    drop_the_rest(document, pages, page);
+    drop_the_rest(document, pages);
     marked.file = share(pdfobj::write_document(document));
-    const double unit = pdfobj::number_of(sheet.getKey("/UserUnit")).value_or(1);
-    marked.unit = std::max(unit, 1.0);
-    find_silent_fields(marked, pdfobj::displayed_media_frame(sheet), options, sums);
     return marked;
 }
 

@@ -445,32 +445,26 @@ TEST_F(Signing, ABoxMayNotHideWhatOthersHaveSigned) {
     EXPECT_EQ(json::parse(sign(further))["outputPath"], signed_path);
 }
 
-TEST_F(Signing, OthersSignInTheirFieldThoughItSaysThatTheyShould) {
+TEST_F(Signing, OthersSignInTheirFieldBesideWhatIsPrintedThere) {
     const std::string certificate = load("Ana.p12");
-    for (const auto& [printed, may_go] : {std::pair{"\\(potpis\\)", true},
-                                          {"Signature of buyer", true},
-                                          {"750", false},
-                                          {"not", false}}) {
-        sign(
-            request(open(build_pdf({
-                        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
-                        "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
-                        "<</Type/Page/Parent 2 0 R/Annots[4 0 R]/Contents 5 0 R/Resources<</Font"
-                        "<</F 6 0 R>>>>>>",
-                        "<</Type/Annot/Subtype/Widget/FT/Sig/T(Buyer)/F 4/Rect[100 100 300 160]>>",
-                        stream_object("BT /F 9 Tf 150 110 Td (" + std::string(printed) + ") Tj ET"),
-                        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
-                    })),
-                    certificate));
-        json further = request(program.open(signed_path), certificate);
-        further["appearance"] = "Visible";
-        further["rect"] = {0, 0.25, 0.6, 0.5, 0.15};
-        EXPECT_EQ(sign(further).find("error") == std::string::npos, may_go) << printed;
-        if (may_go) continue;
-        further["rect"] = {0, 0.25, 0.6, 0.5, 0.08};  // above it
-        EXPECT_EQ(sign(further).find("error"), std::string::npos) << printed;
-        EXPECT_NE(verdict(signed_path).find("Signature Field Name: Buyer"), std::string::npos);
+    sign(request(
+        open(build_pdf({
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R]/Contents 5 0 R/Resources<</Font<</F 6 0 R>>>>"
+            ">>",
+            "<</Type/Annot/Subtype/Widget/FT/Sig/T(Buyer)/F 4/Rect[100 100 300 160]>>",
+            stream_object("BT /F 9 Tf 150 110 Td (Ivan 750) Tj ET"),
+            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+        })),
+        certificate));
+    json further = request(program.open(signed_path), certificate);
+    further["appearance"] = "Visible";
+    for (const auto& [height, is_empty] : {std::pair{0.15, false}, {0.08, true}}) {
+        further["rect"] = {0, 0.25, 0.6, 0.5, height};
+        EXPECT_EQ(sign(further).find("error") == std::string::npos, is_empty) << height;
     }
+    EXPECT_NE(verdict(signed_path).find("Signature Field Name: Buyer"), std::string::npos);
 }
 
 // Readers find the objects all the same.

@@ -14,7 +14,6 @@ struct LaterAddition {
     std::string field_name = {};
     std::optional<std::size_t> page = {};  // none: it is seen on no page
     bool is_unclear = false;               // other programs may show something else there
-    bool alters_print = false;  // words or digits that were signed, or what a field showed
 
     bool operator==(const LaterAddition&) const = default;
 };
