@@ -39,13 +39,9 @@ std::optional<AskedField> find_asked_field(const pdfobj::Document& document, std
         const auto rect = pdfobj::read_rect(QPDFObjectHandle(widget).getKey("/Rect"));
         const auto name = pdfobj::qualified_field_name(widget);
         if (!rect || !name) continue;
-        const Rect field = rect->normalised(), inside = place.intersected(field);
-        if (!holds(field, place) || (fills_it && !holds(place, field))) continue;
-        const auto side = [](double value) { return static_cast<float>(value); };
-        return AskedField{
-            pdfobj::id_of(widget),
-            *name,
-            {side(inside.left), side(inside.bottom), side(inside.right), side(inside.top)}};
+        const Rect field = rect->normalised();
+        if (holds(field, place) && (!fills_it || holds(place, field)))
+            return AskedField{pdfobj::id_of(widget), *name};
     }
     return std::nullopt;
 }

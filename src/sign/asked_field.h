@@ -11,8 +11,7 @@ namespace orvan::sign {
 // An empty signature field: the place where the document asks to be signed.
 struct AskedField {
     pdfobj::ObjectId id;
-    std::string name;           // with those of the fields above it
-    morvel::RectPlacement box;  // of the signature, within it
+    std::string name;  // with those of the fields above it
 };
 
 // The one that the signature's box was laid into. One that wants more than a signature is left

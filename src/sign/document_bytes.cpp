@@ -79,9 +79,12 @@ SharedBytes written_as_shown(pdf::Engine& engine, const std::string& document_id
 SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id) {
     const SharedBytes file = pdf::engine_save_document(engine, document_id);
     require_unprotected(file);
-    const bool is_signed =
-        engine.request(pdf::RequestKind::ReadDocument, document_id,
-                       [](pdf::EngineDocument& document) { return document.has_signatures(); });
+    const bool is_signed = engine.request(pdf::RequestKind::ReadDocument, document_id,
+                                          [](pdf::EngineDocument& document) {
+                                              if (document.page_sizes().empty())
+                                                  throw AppError("The PDF has no pages.");
+                                              return document.has_signatures();
+                                          });
     const auto as_shown = [&](const SharedBytes& written) {
         return written_as_shown(engine, document_id, file, written, is_signed);
     };

@@ -41,7 +41,7 @@ void place_signature(const SignRequest& request, const SharedBytes& file,
     if (request.rect->page >= pages.size()) throw AppError("The signature page is out of range.");
     const pdfobj::PageFrame& page = pages[request.rect->page];
     config.page_index = static_cast<std::uint32_t>(request.rect->page);
-    morvel::RectPlacement box = with_context("Invalid signature placement: ", [&] {
+    const morvel::RectPlacement box = with_context("Invalid signature placement: ", [&] {
         return normalize_signature_rect(page, request.rect->area);
     });
     // Portals expect the field itself where it was prepared.
@@ -49,7 +49,6 @@ void place_signature(const SignRequest& request, const SharedBytes& file,
     if (const auto asked = find_asked_field(document, request.rect->page, box, fills_field)) {
         config.asked_field = asked->id;
         config.field_name = asked->name;
-        box = asked->box;
     }
     config.appearance = {
         std::make_shared<SignatureAppearance>(
