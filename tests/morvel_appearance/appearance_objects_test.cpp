@@ -51,8 +51,7 @@ TEST(AppearanceObjects, NamesStandUprightInTheBoxAndCanBeCopied) {
     const orvan::ByteView font = orvan::fonts::dejavu_sans();
     AppearanceText text{{{"Ђорђе Петровић"}, {"Živković-Ångström"}},
                         EmbeddedFont{std::make_shared<Bytes>(font.begin(), font.end()), "Sans"}};
-    text.font_size = 50;
-    text.font_size = fitting_font_size(text, 240, 60);
+    text.font_size = 10;
 
     const orvan::TempFolder folder;
     const std::string file = (folder / "page.pdf").string();

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "base/file.h"
-#include "base/fonts/dejavu.h"
 #include "build_paths.h"
 #include "morvel/core/errors.h"
 
@@ -20,11 +19,6 @@ std::string content_of(const VisibleAppearance& options, const AppearancePage& p
 
 VisibleAppearance text_box(AppearanceText text, float width, float height) {
     return {std::move(text), RectPlacement{100, 100, 100 + width, 100 + height}};
-}
-
-AppearanceFont dejavu() {
-    const orvan::ByteView file = orvan::fonts::dejavu_sans();
-    return EmbeddedFont{std::make_shared<Bytes>(file.begin(), file.end()), "OrvanSans"};
 }
 
 TEST(VisibleAppearance, CentresLinesVertically) {
@@ -111,16 +105,6 @@ TEST(VisibleAppearance, NamesTheFontThatCannotBeRead) {
         EXPECT_NE(std::string(error.what()).find("failed to parse font 'Mine': "),
                   std::string::npos);
     }
-}
-
-TEST(VisibleAppearance, FindsASizeThatFits) {
-    AppearanceText text{{{"Ђорђе Петровић-Његош"}, {"Разлог: сагласност"}}, dejavu()};
-    text.font_size = 40;
-    const float size = fitting_font_size(text, 120, 30);
-    EXPECT_GT(size, 5);
-    EXPECT_LE(size * 2 * text.line_spacing + 2 * text.padding, 30.01f);
-    text.font_size = 3;
-    EXPECT_EQ(fitting_font_size(text, 120, 30), 3);
 }
 
 TEST(Placement, BoxCountsFromTheTop) {

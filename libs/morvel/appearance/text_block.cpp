@@ -1,7 +1,5 @@
 #include "text_block.h"
 
-#include <algorithm>
-#include <cmath>
 #include <optional>
 
 #include "../core/errors.h"
@@ -111,19 +109,6 @@ float first_baseline(const AppearanceText& text, const Area& area, int font_asce
 }
 
 }  // namespace
-
-float fitting_font_size(const AppearanceText& text, float width, float height) {
-    float size = text.font_size;
-    if (text.lines.empty()) return size;
-    const float lines_height = static_cast<float>(text.lines.size()) * size * text.line_spacing;
-    const BlockFont font(text.font);
-    float factor = std::min(1.0f, (height - 2 * text.padding) / lines_height);
-    for (const AppearanceLine& line : text.lines) {
-        const float line_length = font.width(line, line.size.value_or(size));
-        if (line_length > 0) factor = std::min(factor, (width - 2 * text.padding) / line_length);
-    }
-    return std::max(size * factor, 0.0f);
-}
 
 void draw_text_block(const AppearanceText& text, const Area& area, Appearance& appearance,
                      std::string& content) {

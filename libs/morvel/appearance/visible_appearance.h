@@ -70,10 +70,6 @@ struct AppearanceText {
     TextAlign align = TextAlign::Left;
 };
 
-// The largest font size, up to the text's own, at which all its lines fit into a box of this size.
-// Lines with a size of their own are taken to scale along. Throws AppearanceError.
-float fitting_font_size(const AppearanceText& text, float width, float height);
-
 struct ContainFit {};
 struct StretchFit {};
 struct FixedFit {

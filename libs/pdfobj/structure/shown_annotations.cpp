@@ -100,6 +100,7 @@ bool show_as_others(const Document& document) {
             if (!is_field(*place)) above.push_back(rect->normalised());
             if (is_field(*place) ? !is_covered : !is_odd) continue;
             is_other = true;
+            // The window draws these in their place in the list.
             *place = place->shallowCopy();
             place->replaceKey("/Subtype", QPDFObjectHandle::newName("/Stamp"));
             if (is_open && !looks.getKeys().empty())
