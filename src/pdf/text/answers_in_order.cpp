@@ -20,29 +20,30 @@ std::u32string without_blanks(std::u32string text) {
 // None when it can be read as it is drawn, or says something else, such as an amount with its
 // currency.
 std::optional<TextBlock> read_as_told(const AnnotationText& shown) {
+    const std::u32string told = code_points(shown.told);
+    TextBlock block;
     std::u32string drawn;
     std::vector<NormRect> boxes;
-    for (const TextBlock& block : shown.drawn) {
+    for (const TextBlock& part : shown.drawn) {
+        block.bbox = drawn.empty() ? part.bbox : united(block.bbox, part.bbox);
         if (!drawn.empty()) drawn += U' ';
-        for (const TextCharacter& letter : build_character_table(block.runs)) {
+        for (const TextCharacter& letter : build_character_table(part.runs)) {
             drawn += letter.code;
-            if (!is_white_space(letter.code)) boxes.push_back(letter.box.value_or(block.bbox));
+            if (!is_white_space(letter.code)) boxes.push_back(letter.box.value_or(part.bbox));
         }
     }
-    const std::u32string told = code_points(shown.told);
     const auto blanks_in = [](const std::u32string& text) {
         return std::ranges::count_if(text, is_white_space);
     };
-    if (boxes.empty() || blanks_in(drawn) <= blanks_in(told) ||
-        without_blanks(drawn) != without_blanks(told)) {
+    if (drawn.empty()) {  // nobody knows more of the places of its letters
+        block.bbox = shown.whole.value_or(NormRect());
+        boxes.assign(told.size(), block.bbox);
+    } else if (boxes.empty() || blanks_in(drawn) <= blanks_in(told) ||
+               without_blanks(drawn) != without_blanks(told)) {
         return std::nullopt;
     }
-    TextBlock block = shown.drawn.front();
-    block.runs.resize(1);
-    block.place.lines.resize(1);
-    TextRun& run = block.runs.front();
+    TextRun& run = block.runs.emplace_back();
     run.text = shown.told;
-    run.char_boxes.clear();
     std::size_t next = 0;
     for (const char32_t letter : told) {
         // Blanks take no room of their own.
@@ -51,8 +52,7 @@ std::optional<TextBlock> read_as_told(const AnnotationText& shown) {
         if (is_blank) box.width = 0;
         run.char_boxes.push_back(box);
     }
-    for (const TextBlock& other : shown.drawn)
-        block.bbox = united(block.bbox, other.bbox);
+    block.place.lines.emplace_back();
     return block;
 }
 
@@ -95,21 +95,9 @@ void tick_button(AnnotationText& button) {
 PageTextLayout blocks_of(AnnotationText shown) {
     tick_chosen(shown.drawn, shown.options);
     if (shown.is_on) tick_button(shown);
-    if (std::optional<TextBlock> told = read_as_told(shown)) return {std::move(*told)};
-    if (!shown.drawn.empty() || shown.told.empty()) return std::move(shown.drawn);
-    TextBlock block;
-    block.bbox = shown.whole.value_or(NormRect());
-    TextRun& run = block.runs.emplace_back();
-    run.text = std::move(shown.told);
-    // Nobody knows more of the places of its letters.
-    run.char_boxes.assign(code_points(run.text).size(), block.bbox);
-    for (std::size_t i = 0; i < run.char_boxes.size(); ++i) {
-        NormRect& box = run.char_boxes[i];
-        box.width /= static_cast<float>(run.char_boxes.size());
-        box.x += box.width * static_cast<float>(i);
-    }
-    block.place.lines.emplace_back();
-    return {std::move(block)};
+    if (shown.told.empty()) return std::move(shown.drawn);
+    std::optional<TextBlock> told = read_as_told(shown);
+    return told ? PageTextLayout{std::move(*told)} : std::move(shown.drawn);
 }
 
 // By rows, and from left to right in them. What was filled in differs in height, its fields don't.
