@@ -162,7 +162,8 @@ bool is_written_on(const LaterPlace& place, const morvel::PartOfPage& page, cons
 // letters, and all of it in their own way.
 bool is_lost(const LaterPlace& place, const morvel::PartOfPage& page, const LoneLooks& former,
              const LoneLooks& present) {
-    constexpr int unseen = 2;  // pixels
+    constexpr int unseen = 2;                              // pixels
+    constexpr double narrowest_cell = 8, widest_line = 3;  // in points
     const PixelBox box = place.filled.box.intersected(area_of(page.before));
     const auto ink_of = [](const Image& picture) {
         return [&picture](const Pixel& pixel) {
@@ -172,7 +173,15 @@ bool is_lost(const LaterPlace& place, const morvel::PartOfPage& page, const Lone
     const PixelBox inside = within_frame(box, edge_of_field(page.scale), [&](const PixelBox& part) {
         return std::ranges::any_of(pixels_in(part.intersected(box)), ink_of(former.picture));
     });
-    if (place.options.empty()) return Ink(page, inside, ink_of(former.picture)).changed > unseen;
+    // Not all viewers draw the lines between the cells of a frame, and none in the same places.
+    const double cell = (box.width() - page.scale) / place.cells;
+    const bool has_cells =
+        inside == widened(box, -edge_of_field(page.scale)) && cell >= narrowest_cell * page.scale;
+    const auto is_answer = [&, is_ink = ink_of(former.picture)](const Pixel& pixel) {
+        const double from_line = std::remainder(pixel.x - box.left - page.scale / 2, cell);
+        return is_ink(pixel) && (!has_cells || std::abs(from_line) > widest_line / 2 * page.scale);
+    };
+    if (place.options.empty()) return Ink(page, inside, is_answer).changed > unseen;
     const Image drawings = without_letters(former.picture, former.lines);
     const std::string shown = without_blanks(words_in(present, box)),
                       signed_words = without_blanks(words_in(former, box));
