@@ -90,10 +90,13 @@ PixelBox within_frame(const PixelBox& box, int edge, const Ink& is_in) {
 // texts and "before signature" could belong to the words around them.
 bool only_ask_to_sign(const std::string& text) {
     constexpr auto asking =
-        u"[^\\p{L}\\p{N}]*(?:(?:please|click here to|click to|date and|datum i|your|authori[sz]ed|"
+        u"(?!.*\\b(?:not?|never|without|ne|nije|bez|не|није|без|nicht|keine?|ohne)\\b)"
+        u"[^\\p{L}\\p{N}]*(?:(?:please|click here to|click to|(?:bitte )?hier|bitte|your|"
+        u"date and|datum i|authori[sz]ed|"
         u"(?:buyer|client|customer|employee|employer|landlord|seller|tenant)(?:['’]s)?) )?"
-        u"(?:sign|signature|potpis|потпис|podpis|подпись|unterschrift|unterschreiben|signer|firmar|"
-        u"firma(?! (?!a?qui)))(?: of)?(?: the)?(?: \\p{L}+){0,2}[^\\p{L}\\p{N}]*";
+        u"(?:(?:sign|signer|unterschreiben|firmar)(?: here| below| ici| aqu[ií])?(?:,? please)?|"
+        u"(?:signature|potpis|потпис|podpis|подпись|unterschrift|firma(?! (?!a?qui)))"
+        u"(?: of)?(?: the)?(?: \\p{L}+){0,2})[^\\p{L}\\p{N}]*";
     UErrorCode error = U_ZERO_ERROR;
     const icu::UnicodeString words = icu::UnicodeString::fromUTF8(text);
     return icu::RegexMatcher(asking, words, UREGEX_CASE_INSENSITIVE, error).matches(error) != 0;
