@@ -1,11 +1,13 @@
 #include "drawn_fields.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "appearance.h"
 #include "behaviours.h"
 #include "field_flags.h"
+#include "field_fonts.h"
 #include "form_edit.h"
 #include "list_rows.h"
 #include "morvel/inspect/signature_inventory.h"
@@ -15,6 +17,7 @@
 #include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_painting.h"
+#include "pdfobj/page_tree.h"
 #include "pdfobj/shown_text.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -46,6 +49,25 @@ bool is_ambiguous(std::string_view content) {
 bool may_differ(QPDFObjectHandle widget, bool is_empty) {
     const auto format = read_field_behaviours(pdfobj::field_of_widget(widget)).format;
     return format && (is_empty || std::holds_alternative<Unrecognised>(*format));
+}
+
+// Whether people see the letters, and not a part of them. Some programs begin outside of a field
+// that is turned, low or too narrow. Of a list's label, which is often longer, the beginning is
+// enough.
+bool shows_letters(QPDFObjectHandle look, const pdfobj::PagePainting& painting, bool is_label) {
+    const Rect box = pdfobj::read_rect(look.getDict().getKey("/BBox")).value_or(Rect());
+    for (const pdfobj::PaintedText& text : painting.texts) {
+        if (letters_in(pdfobj::letters_of(text)).empty()) continue;
+        const Matrix matrix = text.matrix.then(text.state->matrix);
+        const double size = text.state->font_size;
+        const Rect letters = matrix.bounds({0, 0, is_label ? 0 : text.advance, size / 2});
+        const double air = std::abs(size) * std::hypot(matrix.c, matrix.d) / 10;
+        const Rect seen = text.state->seen.intersected(box);
+        const bool is_inside = letters.left > seen.left - air && letters.right < seen.right + air &&
+                               letters.bottom > seen.bottom - air && letters.top < seen.top + air;
+        if (!is_inside || is_label) return is_inside;
+    }
+    return true;
 }
 
 // Whether all viewers show its letters, and in the same places.
@@ -82,8 +104,11 @@ bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
         const std::u32string expected = letters_in(text);
         return are_all ? letters == expected : std::ranges::includes(expected, letters);
     };
-    if (fits(value) || fits(read_shown_value(widget, kind).text))
-        return is_clear(look, as_text(data), painting) || (!are_all && !is_believed);
+    if (fits(value) || fits(read_shown_value(widget, kind).text)) {
+        if (!is_believed && !are_all) return true;
+        return is_clear(look, as_text(data), painting) &&
+               (!is_believed || shows_letters(look, painting, kind == FormFieldKind::ComboBox));
+    }
     return !is_believed || (!letters.empty() && may_differ(widget, value.empty()));
 }
 
@@ -92,8 +117,8 @@ bool shows_options(const pdfobj::Glance& widget) {
     const auto options = pdfobj::read_field_options(widget.object());
     if (!options || options->empty()) return true;
     const WidgetFrame frame = draw_widget_frame(widget.object());
-    return read_drawn_rows(widget, frame, *options, read_selected_options(widget.object(), options))
-        .has_value();
+    const std::vector<std::uint32_t> selected = read_selected_options(widget.object(), options);
+    return read_drawn_rows(widget, frame, *options, &selected).has_value();
 }
 
 // Whether the document wants its viewers to draw all fields themselves. Each does so in its own
@@ -111,7 +136,7 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
     const bool is_draft = lets_viewers_draw(document);
     // What was signed is what people saw, whatever value stands behind it.
     const bool is_believed = is_draft || !morvel::has_signatures(document);
-    pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
+    pdfobj::FontTable fonts(standard_width);
     const auto is_stale = [&](const pdfobj::Glance& widget) {
         const FormFieldKind kind = kind_of_field(widget);
         if (kind == FormFieldKind::Signature || kind == FormFieldKind::Unknown) return false;

@@ -89,7 +89,7 @@ void read_rows(FormFieldRow& row, const pdfobj::Glance& widget, const pdfobj::Pa
     const WidgetFrame frame = draw_widget_frame(widget.object());
     const auto options = row.options.value_or(std::vector<FormFieldOption>());
     const double size = row.font_size_pt.value_or(0);
-    const auto drawn = read_drawn_rows(widget, frame, options, {});
+    const auto drawn = read_drawn_rows(widget, frame, options);
     row.rows = drawn ? *drawn : new_rows(widget, frame, size > 0 ? size : usual_size, options, {});
     for (double* const length : {&row.rows->size, &row.rows->height, &row.rows->top})
         *length *= frame.scale;

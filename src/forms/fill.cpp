@@ -73,7 +73,7 @@ class Filling {
             indexes.appendItem(QPDFObjectHandle::newInteger(index));
         }
         store_texts(field, texts, indexes);
-        if (value.first == 0) return;
+        if (kind_of_field(widget_) != FormFieldKind::ListBox) return;
         QPDFObjectHandle(field.field).replaceKey("/TI", QPDFObjectHandle::newInteger(value.first));
     }
 

@@ -21,6 +21,7 @@ constexpr double row_height = 1.2;  // in sizes of the letters, whatever font th
 struct DrawnLine {
     std::string letters;
     double size = 0;
+    bool is_marked = false;  // as chosen, by a ground of its own
 };
 // By the way from the field's upper edge to the middle of the line. None where letters are turned.
 using DrawnLines = std::map<double, DrawnLine>;
@@ -35,17 +36,24 @@ std::optional<DrawnLines> read_lines(const pdfobj::Glance& widget, const WidgetF
     const pdfobj::PagePainting painting =
         pdfobj::read_painting(look.getDict(), as_text(content), fonts);
     const double scale = frame.height / box->height();
+    const auto down_to = [&](double height) { return (box->top - height) * scale; };
     DrawnLines lines;
     for (const pdfobj::PaintedText& text : painting.texts) {
         const Matrix matrix = text.matrix.then(text.state->matrix);
         if (matrix.b != 0 || matrix.c != 0) return std::nullopt;
         const double size = text.state->font_size * std::abs(matrix.d) * scale;
-        const double baseline = (box->top - matrix.apply({}).y) * scale;
+        const double baseline = down_to(matrix.apply({}).y);
         // What lies outside is drawn, too, but not seen.
         const double middle = std::round((baseline - row_middle * size) * 100) / 100;
         if (middle <= 0 || middle >= frame.height) continue;
-        lines[middle].letters += pdfobj::letters_of(text);
-        lines[middle].size = size;
+        DrawnLine& line = lines[middle];
+        line.letters += pdfobj::letters_of(text);
+        line.size = size;
+        line.is_marked = std::ranges::any_of(painting.shapes, [&](const auto& shape) {
+            const double top = down_to(shape.bounds.top), bottom = down_to(shape.bounds.bottom);
+            const bool is_filled = shape.name.find_first_of("fFbB") == 0;
+            return is_filled && top < middle && middle < bottom && bottom - top < 2 * size;
+        });
     }
     return lines;
 }
@@ -58,11 +66,19 @@ bool shows_choice(const std::vector<std::uint32_t>& selected, std::size_t first,
            });
 }
 
+// Whether what looks chosen is. A single row has a ground of its own whatever it means.
+bool marks_choice(const DrawnLines& lines, std::size_t first,
+                  const std::vector<std::uint32_t>& selected) {
+    return lines.size() == 1 || std::ranges::all_of(lines, [&](const auto& line) {
+               return line.second.is_marked == (std::ranges::count(selected, first++) > 0);
+           });
+}
+
 }  // namespace
 
 std::optional<ListRows> read_drawn_rows(const pdfobj::Glance& widget, const WidgetFrame& frame,
                                         const std::vector<FormFieldOption>& options,
-                                        const std::vector<std::uint32_t>& selected) {
+                                        const std::vector<std::uint32_t>* selected) {
     const auto lines = read_lines(widget, frame);
     if (!lines || lines->empty()) return std::nullopt;
     const auto found =
@@ -71,7 +87,9 @@ std::optional<ListRows> read_drawn_rows(const pdfobj::Glance& widget, const Widg
         });
     if (found.empty()) return std::nullopt;
     const auto first = static_cast<std::size_t>(found.begin() - options.begin());
-    if (!shows_choice(selected, first, lines->size())) return std::nullopt;
+    if (selected &&
+        (!shows_choice(*selected, first, lines->size()) || !marks_choice(*lines, first, *selected)))
+        return std::nullopt;
     const auto& [middle, line] = *lines->begin();
     const double height = lines->size() > 1 ? (lines->rbegin()->first - middle) /
                                                   static_cast<double>(lines->size() - 1)
@@ -83,7 +101,7 @@ std::optional<ListRows> read_drawn_rows(const pdfobj::Glance& widget, const Widg
 ListRows new_rows(const pdfobj::Glance& widget, const WidgetFrame& frame, double size,
                   const std::vector<FormFieldOption>& options,
                   const std::vector<std::uint32_t>& selected) {
-    const auto former = read_drawn_rows(widget, frame, options, {});
+    const auto former = read_drawn_rows(widget, frame, options);
     const bool is_kept = former && std::abs(former->size - size) < 0.1;
     const double area = frame.inside(frame.border).height();
     ListRows rows = is_kept ? *former
@@ -95,8 +113,10 @@ ListRows new_rows(const pdfobj::Glance& widget, const WidgetFrame& frame, double
     const auto whole =
         static_cast<std::size_t>(std::clamp(fitting, 1.0, static_cast<double>(options.size()) + 1));
     const std::size_t last = options.size() - std::min(options.size(), whole);
-    const auto stated = read_integer_attribute(widget, "/TI").value_or(0);
-    rows.first = static_cast<std::size_t>(std::clamp<std::int64_t>(stated, 0, last));
+    const auto stated = read_integer_attribute(widget, "/TI");
+    const auto drawn = static_cast<std::int64_t>(former ? former->first : 0);
+    rows.first =
+        static_cast<std::size_t>(std::clamp<std::int64_t>(stated.value_or(drawn), 0, last));
     // Programs that choose another option often leave the list where it was.
     if (!shows_choice(selected, rows.first, whole))
         rows.first = std::min<std::size_t>(selected.front(), last);

@@ -93,7 +93,7 @@ bool only_ask_to_sign(const std::string& text) {
         u"[^\\p{L}\\p{N}]*(?:(?:please|click here to|click to|date and|datum i|your|authori[sz]ed|"
         u"(?:buyer|client|customer|employee|employer|landlord|seller|tenant)(?:['’]s)?) )?"
         u"(?:sign|signature|potpis|потпис|podpis|подпись|unterschrift|unterschreiben|signer|firmar|"
-        u"firma(?! (?!a?qui)))(?: \\p{L}+){0,3}[^\\p{L}\\p{N}]*";
+        u"firma(?! (?!a?qui)))(?: of)?(?: the)?(?: \\p{L}+){0,2}[^\\p{L}\\p{N}]*";
     UErrorCode error = U_ZERO_ERROR;
     const icu::UnicodeString words = icu::UnicodeString::fromUTF8(text);
     return icu::RegexMatcher(asking, words, UREGEX_CASE_INSENSITIVE, error).matches(error) != 0;

@@ -125,6 +125,25 @@ TEST_F(Answers, OfAllProgramsAreSeenPrintedAndFound) {
     }
 }
 
+// Some programs begin in the middle of a narrow field, below a low one, or far outside of one that
+// is turned.
+TEST_F(Answers, AreSeenWhole) {
+    const struct {
+        std::string place;
+        bool is_good;
+        std::string clip = "";
+    } cases[] = {{"1 0 0 1 2 6", true},        {"1 0 0 1 -5 6", false},
+                 {"1 0 0 1 190 6", false},     {"1 0 0 1 2 -3", false},
+                 {"-1 0 0 -1 190 14", true},   {"-1 0 0 -1 400 14", false},
+                 {"0 1 -1 0 100 -300", false}, {"1 0 0 1 2 6", false, "0 10 200 10 re W n "}};
+    for (const auto& [place, is_good, clip] : cases) {
+        open_form({{"answer", clip + "BT /Helv 10 Tf " + place + " Tm (answer) Tj ET"}});
+        text("save_document", {{"outputPath", out}, {"meta", {{"title", "Form"}}}});
+        EXPECT_EQ(saved_objects()["obj:5 0 R"]["value"]["/AP"]["/N"] == "6 0 R", is_good)
+            << clip << place;
+    }
+}
+
 TEST_F(Answers, OfASignedPaperAreReadWhereTheFileLeavesThemToViewers) {
     for (const Answer& answer : {Answer{"nobody\u010D", ""},
                                  Answer{"dotted\u0107", "BT /Helv 10 Tf (dotted\267) Tj ET"}}) {

@@ -486,6 +486,9 @@ class Forms(WindowCase):
             self.desktop.press("ctrl+s")
             page.wait_gone('[data-testid="tab-unsaved"]')
             return values_in(self.file)["list"]
+        # That program has not marked what is chosen.
+        grounds = [next(self.desktop.seen(*self.place_on(1, 150, y), 1, 1))[0] for y in (150, 170, 190)]
+        self.assertEqual([red < 200 for red, _, _ in grounds], [False, True, False])
         chosen = []
         for y in (150, 170, 190):
             self.desktop.click(*self.place_on(1, 70, y))

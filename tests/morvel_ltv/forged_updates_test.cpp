@@ -83,7 +83,7 @@ std::string objection(const PreparedUpdate& test, std::optional<bool> is_timesta
     }
     const auto changes =
         changes_after(analyze_revisions(file.bytes(), signatures), signatures[0].end_offset);
-    return changes.covers_latest_revision ? "" : changes.objection;
+    return changes.verdict == Verdict::Allowed ? "" : changes.objection;
 }
 
 TEST(ForgedUpdates, AreSeenWhateverIsChanged) {

@@ -141,18 +141,17 @@ bool holds_only_places(const ParsedRevision& revision, std::uint32_t number,
 std::uint32_t find_odd_page(const orvan::pdfobj::Document& document) {
     std::vector<QPDFObjectHandle> open{document.catalog().getKey("/Pages")};
     std::set<ObjectId> known;
-    const auto counts_any = [](QPDFObjectHandle node) {
-        return orvan::pdfobj::number_of(node.getKey("/Count")).value_or(0) > 0;
-    };
     while (!open.empty()) {
         QPDFObjectHandle node = open.back();
         open.pop_back();
+        const double count = orvan::pdfobj::number_of(node.getKey("/Count")).value_or(0);
         for (QPDFObjectHandle kid : orvan::pdfobj::values_under(node, "/Kids")) {
             if (!kid.isDictionary()) continue;
             const bool is_list = kid.hasKey("/Kids");
-            if (id_of(kid.getKey("/Parent")) != id_of(node) ||
-                (is_list && kid.isDictionaryOfType("/Page")) ||
-                ((!is_list || counts_any(kid)) && !counts_any(node)))
+            const bool is_empty =
+                is_list && orvan::pdfobj::number_of(kid.getKey("/Count")).value_or(0) <= 0;
+            if (id_of(kid.getKey("/Parent")) != id_of(node) || (count <= 0 && !is_empty) ||
+                (is_list && kid.isDictionaryOfType("/Page")))
                 return id_of(kid).number;
             if (is_list && known.insert(id_of(kid)).second) open.push_back(kid);
         }

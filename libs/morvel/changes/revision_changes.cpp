@@ -110,10 +110,6 @@ class Walk {
     }
 
   private:
-    bool is_changed(std::uint32_t number) const {
-        return std::ranges::binary_search(changed_, number);
-    }
-
     void start() {
         // They decide how every string and stream is decrypted.
         const auto key_of = [](const orvan::pdfobj::Document& document) {
@@ -125,7 +121,7 @@ class Walk {
         };
         if (key_of(before_.document) != key_of(after_.document))
             info_.object_to("the encryption was changed");
-        if (!are_properties_kept(before_.document, after_.document))
+        if (stated_properties(before_.document) != stated_properties(after_.document))
             info_.object_to("the document's title, author or date was changed");
         // The catalog may have got a new number.
         QPDFObjectHandle former = before_.document.catalog(), present = after_.document.catalog();
@@ -134,7 +130,8 @@ class Walk {
         open_.clear();
         compare_values(former, present, {Part::Catalog});
         for (const std::uint32_t number : before_.stored.holders()) {
-            if (!is_changed(number)) meet({{number, 0}, {number, 0}, {Part::Other}});
+            if (!std::ranges::binary_search(changed_, number))
+                meet({{number, 0}, {number, 0}, {Part::Other}});
         }
     }
 
@@ -151,7 +148,7 @@ class Walk {
         const auto& [id, later_id, spot] = thing;
         // Looks and values belong to the field that holds them.
         const Spot own{spot.part, spot.part == Part::Annotation ? id : spot.field};
-        if (id == later_id && !is_changed(id.number)) {
+        if (id == later_id && !std::ranges::binary_search(changed_, id.number)) {
             QPDFObjectHandle object = before_.document.object(id);
             // It can have run beyond the end of the earlier revision.
             if (object.isNull() && !after_.document.object(id).isNull()) {
@@ -281,7 +278,8 @@ class Walk {
                 compare(empty, new_value, below);
             } else if (step.may != May::Stay && old_value.unparse() != new_value.unparse() &&
                        may_change(step, key, old_value, new_value, spot)) {
-                if (step.is_filling_in) annotations_.fill_in(name_of(current_) + " was changed");
+                if (step.is_filling_in && !info_.is_by_an_authority())
+                    info_.deeds.push_back({name_of(current_) + " was changed", Liberty::FillIn});
                 compare(old_value, old_value, below);  // what it leads to stays as it was
             } else {
                 compare(old_value, new_value, below);
