@@ -74,7 +74,7 @@ std::uint8_t& mark_at(morvel::PartOfPage& part, const Pixel& pixel, const LaterP
 // Marks what the looks paint in their places, here or elsewhere. Markers, which hide nothing, are
 // marked faintly, and so is any difference where a box shows another one of its signed looks.
 void mark_what_came(morvel::PartOfPage& part, const PageView& view, const Looks& looks,
-                    std::span<const LaterPlace> places) {
+                    std::span<const LaterPlace> places, const Image& before) {
     constexpr std::uint8_t faint = 230, darkest = 192;
     constexpr double stripe = 0.7, gap = 1.8;  // in points: what may be there hides nothing yet
     const Image white = paper_like(part.marks, 255), black = paper_like(part.marks, 0);
@@ -93,7 +93,7 @@ void mark_what_came(morvel::PartOfPage& part, const PageView& view, const Looks&
             const bool is_painted =
                 !place.has_signed_look && (differ_at(white, looks.on_white, pixel) ||
                                            differ_at(black, looks.on_black, pixel));
-            if (!is_painted && !differ_at(part.before, part.after, pixel)) continue;
+            if (!is_painted && !differ_at(before, part.after, pixel)) continue;
             const bool hides = is_painted && (lightness_at(looks.on_white, pixel) < darkest ||
                                               !differ_at(looks.on_white, looks.on_black, pixel));
             std::uint8_t& mark = mark_at(part, pixel, place);
@@ -309,7 +309,7 @@ morvel::PageHarm judge(const PageView& view, const Arrival& arrival, morvel::Par
     }
     for (const Rect& note : marked.notes)
         part.notes.push_back(view.box_of(note));
-    mark_what_came(part, view, looks, marked.places);
+    mark_what_came(part, view, looks, marked.places, seen);
     mark_unseen_letters(part, arrival.present, marked.places);
     const bool is_altered =
         !is_clear || alters_print(marked.places, part, arrival.former, arrival.present) ||
@@ -318,8 +318,6 @@ morvel::PageHarm judge(const PageView& view, const Arrival& arrival, morvel::Par
             seen, part.fields);
     std::ranges::move(scanned_words(part, boxes), std::back_inserter(part.lines));
     if (!is_altered) result.harm = harm_done(part);
-    part.before = seen;
-    mark_what_came(part, view, looks, marked.places);
     const double width = view.frame.width() * view.scale, height = view.frame.height() * view.scale;
     for (const PixelBox& box : marked_boxes(part.marks, seen, side(row_height, part.scale))) {
         result.places.push_back({static_cast<float>(box.left / width),
