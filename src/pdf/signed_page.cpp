@@ -279,8 +279,8 @@ morvel::PageHarm judge(const PageView& view, const Arrival& arrival, morvel::Par
         if (place.former) part.fields.push_back(place.filled);
         result.additions.push_back(place.addition);
         // Nobody foresaw what would come into a field that takes most of the page.
-        const Rect &page = view.frame.box, seen = place.rect.intersected(page);
-        is_clear &= place.others.is_clear && (seen.empty() || 2 * seen.area() < page.area());
+        const Rect &page = view.frame.box, own = place.rect.intersected(page);
+        is_clear &= place.others.is_clear && (own.empty() || 2 * own.area() < page.area());
     }
     for (const Rect& note : marked.notes)
         part.notes.push_back(view.box_of(note));
