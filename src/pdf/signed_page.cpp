@@ -364,6 +364,11 @@ morvel::PartOfPage SignedPages::read_print(std::size_t page, const PageView& vie
     remove_former(printed, page, fields, true);
     print.lines = view.read(printed, page);
     for (PrintedLine& line : print.lines) {
+        // Frames of drawings cut off what lies outside.
+        std::erase_if(line, [&](const PrintedLetter& letter) {
+            const PixelBox seen = letter.box.intersected(area_of(print.before));
+            return seen.width() > 0 && seen.height() > 0 && is_blank(print.before, seen);
+        });
         for (PrintedLetter& letter : line) {
             // Digits can be called anything.
             if (u_isalnum(static_cast<UChar32>(letter.code)) == 0 &&
@@ -371,6 +376,7 @@ morvel::PartOfPage SignedPages::read_print(std::size_t page, const PageView& vie
                 letter.code = PrintedLetter::unknown;
         }
     }
+    std::erase_if(print.lines, [](const PrintedLine& line) { return line.empty(); });
     if (fields.empty()) return print;
     PdfiumDocument below = load_uncropped(states_.before, page);
     remove_former(below, page, fields, false);
