@@ -104,7 +104,8 @@ bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
         const std::u32string expected = letters_in(text);
         return are_all ? letters == expected : std::ranges::includes(expected, letters);
     };
-    if (fits(value) || fits(read_shown_value(widget, kind).text)) {
+    const bool is_value = kind == FormFieldKind::Text && fits(value);
+    if (is_value || fits(read_shown_value(widget, kind).text)) {
         if (!is_believed && !are_all) return true;
         return is_clear(look, as_text(data), painting) &&
                (!is_believed || shows_letters(look, painting, kind == FormFieldKind::ComboBox));
