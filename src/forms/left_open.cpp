@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "field_flags.h"
 #include "morvel/changes/field_value.h"
 #include "morvel/verify/signature_fields.h"
 #include "pdf/handlers/signed_look.h"
@@ -26,6 +27,8 @@ std::set<std::string> find_left_open(const SharedBytes& file) {
     if (!is_open) return names;
     for (const pdfobj::FieldWidget& shown : pdfobj::collect_widgets(document)) {
         const auto name = pdfobj::qualified_field_name(shown.field);
+        // What stands in a list was drawn by others, whose rows may not be those of a click.
+        if (kind_of_field(shown.widget) == FormFieldKind::ListBox) continue;
         const bool is_locked = std::ranges::any_of(signatures, [&](const auto& signature) {
             return !name || signature.limits.no_changes || signature.limits.locks_field(*name);
         });
