@@ -1,7 +1,5 @@
 #include "reference_scan.h"
 
-#include <set>
-
 #include "object_streams.h"
 #include "stream_data.h"
 #include "syntax.h"
@@ -84,11 +82,9 @@ void find_references(std::string_view text, std::size_t begin, std::size_t end,
 }
 
 // Parsing all objects would take seconds where there are many.
-FreeNumbers find_free_numbers(const Document& document, std::uint32_t highest) {
+std::set<std::uint64_t> find_dead_references(const Document& document) {
     std::set<std::uint64_t> numbers;
-    const auto note = [&](const WrittenReference& reference) {
-        if (reference.number > highest) numbers.insert(reference.number);
-    };
+    const auto note = [&](const WrittenReference& reference) { numbers.insert(reference.number); };
     find_references(as_text(document.bytes()), 0, document.bytes().size(), note);
     Bytes objects;
     for (const int number : object_streams(document)) {
@@ -98,8 +94,15 @@ FreeNumbers find_free_numbers(const Document& document, std::uint32_t highest) {
         append_decoded_data(objects, stream);
         find_references(as_text(objects), 0, objects.size(), note);
     }
+    for (const ObjectId id : document.listed())
+        numbers.erase(id.number);
+    return numbers;
+}
+
+FreeNumbers find_free_numbers(const Document& document, std::uint32_t highest) {
     FreeNumbers free{highest};
-    for (const std::uint64_t number : numbers) {
+    for (const std::uint64_t number : find_dead_references(document)) {
+        if (number <= highest) continue;
         if (number > largest_object_number) break;
         const auto taken = static_cast<std::uint32_t>(number);
         if (taken - free.above > room) return {free.above, taken};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <set>
 
 #include "document.h"
 
@@ -18,6 +19,10 @@ struct WrittenReference {
 // data are among them.
 void find_references(std::string_view text, std::size_t begin, std::size_t end,
                      const std::function<void(const WrittenReference&)>& visit);
+
+// The numbers of objects that something refers to and the document has not. Chance finds are among
+// them.
+std::set<std::uint64_t> find_dead_references(const Document& document);
 
 // `highest` is the highest number in use.
 FreeNumbers find_free_numbers(const Document& document, std::uint32_t highest);

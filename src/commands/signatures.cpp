@@ -13,8 +13,7 @@
 #include "sign/preflight_facts.h"
 #include "sign/sign_pdf.h"
 #include "sign/signature_card.h"
-#include "sign/signature_summaries.h"
-#include "sign/signature_widgets.h"
+#include "sign/signature_lists.h"
 #include "sign/validation.h"
 
 namespace orvan::commands {

@@ -69,7 +69,8 @@ void write_place(JsonWriter& json, const pdf::TextBlock& block) {
     json.members({{"kind", name_of(block.place.kind)},
                   {"flowsOn", block.place.lines | std::views::transform(&pdf::LinePlace::flows_on)},
                   {"cell", block.cell, write_norm_rect},
-                  {"inTable", block.place.in_table, write_table_cell}});
+                  {"inTable", block.place.in_table, write_table_cell},
+                  {"beforeCharacter", block.before_character}});
 }
 
 void write_block(JsonWriter& json, const pdf::TextBlock& block, const FontIds& font_ids) {
@@ -132,7 +133,7 @@ Answer find_text(AppState& state, const Arguments& arguments) {
     const bool match_case = arguments.flag("matchCase");
     const bool whole_word = arguments.flag("wholeWord");
     const bool in_columns = arguments.optional_flag("columns");
-    const pdf::TextQuery query(words, match_case, whole_word);
+    const pdf::TextQuery query(words, match_case, whole_word, pdf::Scripts::Any);
     std::vector<find::FindMatch> matches = find::find_text(state.engine, document_id, query);
     // What was typed onto the pages, and is no part of the document yet.
     const auto drawings = arguments.optional_list("drawings", annotate::read_annotation_input);

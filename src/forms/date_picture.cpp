@@ -1,11 +1,13 @@
 #include "date_picture.h"
 
+#include <unicode/dtfmtsym.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
 #include <array>
 #include <chrono>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "base/numbers.h"
@@ -16,11 +18,34 @@ namespace orvan::forms {
 
 namespace {
 
-constexpr auto months =
-    std::to_array<std::string_view>({"January", "February", "March", "April", "May", "June", "July",
-                                     "August", "September", "October", "November", "December"});
-constexpr auto weekdays = std::to_array<std::string_view>(
-    {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"});
+// In small letters, from January or Sunday on.
+struct DateNames {
+    std::vector<std::u32string> months, weekdays;
+};
+
+DateNames names_in(const char* language) {
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::DateFormatSymbols symbols(icu::Locale::createCanonical(language), status);
+    const auto list = [](const icu::UnicodeString* names, std::int32_t count) {
+        std::vector<std::u32string> all;
+        for (icu::UnicodeString name : std::span(names, static_cast<std::size_t>(count))) {
+            std::string text;
+            all.push_back(code_points(name.toLower().toUTF8String(text)));
+        }
+        return all;
+    };
+    std::int32_t months = 0, weekdays = 0;
+    const icu::UnicodeString* const month_names = symbols.getMonths(months);
+    const icu::UnicodeString* const weekday_names = symbols.getWeekdays(weekdays);
+    return {list(month_names, months), list(weekday_names + 1, weekdays - 1)};  // from 1 on
+}
+
+// In the languages that the program speaks. Fields show the first.
+const std::vector<DateNames>& date_names() {
+    static const std::vector<DateNames> all = {names_in("en"), names_in("sr_Latn"),
+                                               names_in("sr_Cyrl")};
+    return all;
+}
 
 // Longer ones before those that they begin with. Many authors write all of them in capitals.
 constexpr auto picture_tokens = std::to_array<std::string_view>(
@@ -57,25 +82,34 @@ struct Moment {
     std::uint32_t second = 0;
 };
 
+// Serbian ones lose an "a" at one place and get one at another: "decembar", but "5. decembra".
+std::u32string stem_of(std::u32string word) {
+    std::erase_if(word, [](char32_t letter) { return letter == U'a' || letter == U'\u0430'; });
+    return word;
+}
+
 // Which of the names begins with the word, counted from 1.
-std::optional<int> place_among(std::span<const std::string_view> names, std::string_view word) {
+std::optional<int> place_among(std::vector<std::u32string> DateNames::*list,
+                               const std::u32string& word) {
     if (word.size() < 3) return std::nullopt;
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        std::string name(names[i]);
-        name[0] = static_cast<char>(name[0] - 'A' + 'a');
-        if (name.starts_with(word)) return static_cast<int>(i) + 1;
+    for (const DateNames& language : date_names()) {
+        const std::vector<std::u32string>& names = language.*list;
+        for (std::size_t i = 0; i < names.size(); ++i) {
+            if (names[i].starts_with(word) || stem_of(names[i]) == stem_of(word))
+                return static_cast<int>(i) + 1;
+        }
     }
     return std::nullopt;
 }
 
 // Answers whether it may stand in a date. Of "2 boxes" no time is to be made: other words than
 // these would vanish from the field. Short ones are such as "5th" or "at".
-bool take_word(TypedParts& parts, std::string_view word) {
-    if (word == "a" || word == "am") parts.meridiem = Meridiem::Morning;
-    if (word == "p" || word == "pm") parts.meridiem = Meridiem::Afternoon;
-    const std::optional<int> month = place_among(months, word);
+bool take_word(TypedParts& parts, const std::u32string& word) {
+    if (word == U"a" || word == U"am") parts.meridiem = Meridiem::Morning;
+    if (word == U"p" || word == U"pm") parts.meridiem = Meridiem::Afternoon;
+    const std::optional<int> month = place_among(&DateNames::months, word);
     if (!parts.month) parts.month = month;
-    return word.size() < 3 || month || place_among(weekdays, word);
+    return word.size() < 3 || month || place_among(&DateNames::weekdays, word);
 }
 
 bool is_letter(char32_t character) {
@@ -90,20 +124,19 @@ std::optional<TypedParts> read_typed(std::string_view value) {
     const std::u32string characters = code_points(value);
     const auto is_number = [](char32_t c) { return c >= '0' && c <= '9'; };
     for (std::size_t at = 0; at < characters.size();) {
-        std::string run;
+        std::u32string run;
         std::size_t end = at;
         if (is_number(characters[at])) {
             for (; end < characters.size() && is_number(characters[end]); ++end)
-                run += static_cast<char>(characters[end]);
-            const auto number = parse_number<std::uint32_t>(run);
+                run += characters[end];
+            const auto number = parse_number<std::uint32_t>(utf8_of(run));
             if (!number) return std::nullopt;
             parts.numbers.push_back({*number, run.size()});
             if (parts.numbers.size() == 1)
                 parts.has_dots = end < characters.size() && characters[end] == '.';
         } else if (is_letter(characters[at])) {
             for (; end < characters.size() && is_letter(characters[end]); ++end)
-                append_utf8(
-                    run, static_cast<char32_t>(u_tolower(static_cast<UChar32>(characters[end]))));
+                run += static_cast<char32_t>(u_tolower(static_cast<UChar32>(characters[end])));
             if (!take_word(parts, run)) return std::nullopt;
         } else {
             ++end;
@@ -249,18 +282,21 @@ std::string padded(std::uint32_t value, std::size_t width) {
 }
 
 std::string token_text(const std::string& token, const Moment& moment) {
-    const auto named = [&](std::string_view name) {
-        return std::string(token.size() == 3 ? name.substr(0, 3) : name);
+    const auto named = [&](const std::u32string& name) {
+        std::string text = utf8_of(token.size() == 3 ? name.substr(0, 3) : name);
+        text[0] = static_cast<char>(text[0] - 'a' + 'A');
+        return text;
     };
     const auto year = static_cast<std::uint32_t>(static_cast<int>(moment.date.year()));
     switch (token[0]) {
         case 'd':
             if (token.size() < 3) return padded(unsigned(moment.date.day()), token.size());
             return named(
-                weekdays[std::chrono::weekday(std::chrono::sys_days(moment.date)).c_encoding()]);
+                date_names()[0].weekdays[std::chrono::weekday(std::chrono::sys_days(moment.date))
+                                             .c_encoding()]);
         case 'm':
             if (token.size() < 3) return padded(unsigned(moment.date.month()), token.size());
-            return named(months[unsigned(moment.date.month()) - 1]);
+            return named(date_names()[0].months[unsigned(moment.date.month()) - 1]);
         case 'y':
             return token.size() == 2 ? padded(year % 100, 2) : padded(year, 4);
         case 'H':

@@ -462,10 +462,6 @@ bool is_marker(QPDFObjectHandle annotation) {
     return annotation.getKey("/Subtype").isNameAndEquals("/Highlight") && is_light(colour);
 }
 
-std::string drawn_point(double x, double y) {
-    return pdfobj::drawn_number(x) + pdfobj::drawn_number(y);
-}
-
 }  // namespace
 
 OtherReaders other_readers_of(QPDFObjectHandle annotation) {
@@ -499,28 +495,6 @@ OtherReaders other_readers_of(QPDFObjectHandle annotation) {
     }
     if (!others.show_alike || !look.isStream()) others.rooms.push_back(*room);
     return others;
-}
-
-void show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
-                     std::span<const LaterMark> marks) {
-    std::string content = "/M gs [0.7 1.8] 0 d\n";  // no mark hides one of another colour
-    for (const auto& [colour, others] : marks) {
-        content +=
-            colour == morvel::MarkColour::Foreseen ? "1 0 1 rg 1 0 1 RG\n" : "0 1 1 rg 0 1 1 RG\n";
-        for (const Rect& room : others.rooms) {
-            const double middle = (room.left + room.right) / 2;
-            content += pdfobj::drawn_number(room.width()) + "w " +
-                       drawn_point(middle, room.bottom) + "m " + drawn_point(middle, room.top) +
-                       "l S\n";
-        }
-        for (const Rect& place : others.painted) {
-            content += drawn_point(place.left, place.bottom) +
-                       drawn_point(place.width(), place.height()) + "re f\n";
-        }
-    }
-    page.replaceKey("/Resources", QPDFObjectHandle::parse("<</ExtGState<</M<</BM/Multiply>>>>>>"));
-    page.replaceKey("/Contents", document.qpdf().newStream(content));
-    page.removeKey("/Annots");
 }
 
 }  // namespace orvan::pdf

@@ -16,13 +16,4 @@ struct OtherReaders {
 };
 OtherReaders other_readers_of(QPDFObjectHandle annotation);
 
-struct LaterMark {
-    morvel::MarkColour colour;
-    OtherReaders others;
-};
-
-// Leaves nothing on the page but these places.
-void show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
-                     std::span<const LaterMark> marks);
-
 }  // namespace orvan::pdf

@@ -24,7 +24,6 @@ namespace {
 
 using morvel::PixelBox;
 using morvel::PrintedLetter;
-using morvel::unread;
 
 // The ink of a letter, whatever its size is.
 struct LetterShape {
@@ -162,7 +161,7 @@ std::optional<LetterShape> seen_shape(const Image& picture, const PrintedLetter&
 
 }  // namespace
 
-std::vector<SeenWord> seen_words(std::span<const PrintedLetter> letters, const Image& picture) {
+std::string read_as_seen(std::span<const PrintedLetter> letters, const Image& picture) {
     constexpr float doubtful = 0.1F, doubtful_digit = 0.06F, other_digit = 0.03F;
     // Without slim letters, which differ from face to face.
     constexpr std::u32string_view others =
@@ -190,11 +189,11 @@ std::vector<SeenWord> seen_words(std::span<const PrintedLetter> letters, const I
             return own <= known.difference_from(shape, other) + most;
         });
     };
-    std::vector<SeenWord> words;
+    std::string text;
     for (auto word = letters.begin(); word != letters.end();) {
         const auto end =
             std::find_if(std::next(word), letters.end(), std::mem_fn(&PrintedLetter::begins_word));
-        SeenWord read{{word, end}, {}};
+        std::string read;
         bool is_seen = false, is_read = true;
         for (; word != end; ++word) {
             const auto shape = seen_shape(picture, *word);
@@ -204,19 +203,11 @@ std::vector<SeenWord> seen_words(std::span<const PrintedLetter> letters, const I
             // A 6 that stands on its head is a 9.
             is_read = is_read && shape && word->quarter_turns != 2 &&
                       looks_like(*shape, *word, is_before_digit);
-            append_utf8(read.text, word->code);
+            append_utf8(read, word->code);
         }
-        if (!is_read) read.text = unread;
-        if (is_seen) words.push_back(std::move(read));
-    }
-    return words;
-}
-
-std::string read_as_seen(std::span<const PrintedLetter> letters, const Image& picture) {
-    std::string text;
-    for (const SeenWord& word : seen_words(letters, picture)) {
-        if (text.ends_with(unread) && word.text == unread) continue;
-        text += (text.empty() ? "" : " ") + word.text;
+        if (!is_read) read = unread;
+        if (!is_seen || (!is_read && text.ends_with(unread))) continue;
+        text += (text.empty() ? "" : " ") + read;
     }
     return text;
 }

@@ -1,18 +1,12 @@
 #include "marked_page.h"
 
 #include <algorithm>
-#include <cctype>
-#include <set>
-#include <sstream>
 
 #include "base/app_error.h"
-#include "base/unicode.h"
-#include "later_marks.h"
 #include "morvel/changes/annotation_changes.h"
 #include "morvel/changes/field_value.h"
 #include "morvel/changes/parts.h"
 #include "pdfobj/appearances/shown.h"
-#include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/object_comparison.h"
 #include "pdfobj/page_tree.h"
@@ -20,25 +14,19 @@
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/widgets.h"
-#include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
-#include "pixels.h"
-#include "seen_page.h"
 
 namespace orvan::pdf {
 
 namespace {
 
 // Fields and tags lead to all other pages, which would be written with this one each time.
-void drop_the_rest(const pdfobj::Document& document, const std::vector<QPDFObjectHandle>& pages,
-                   std::size_t page) {
+void drop_the_rest(const pdfobj::Document& document, const std::vector<QPDFObjectHandle>& pages) {
     QPDFObjectHandle catalog = document.catalog();
     for (const std::string& key : catalog.getKeys())
         if (key != "/Type" && key != "/Pages") catalog.removeKey(key);
-    for (std::size_t i = 0; i < pages.size(); ++i) {
-        if (i == page) continue;
-        document.qpdf().replaceObject(pages[i].getObjGen(), QPDFObjectHandle::newNull());
-    }
+    for (const QPDFObjectHandle& page : pages)
+        document.qpdf().replaceObject(page.getObjGen(), QPDFObjectHandle::newNull());
 }
 
 std::optional<int> place_in_list(const pdfobj::Document& document, std::size_t page,
@@ -76,21 +64,6 @@ Rect shown_place(QPDFObjectHandle annotation, const Rect& rect, QPDFObjectHandle
     return {rect.left - side, rect.top - side, rect.left + side, rect.top + side};
 }
 
-// What programs write where somebody is to sign. Other words could belong to the text around them.
-bool only_ask_to_sign(const std::string& text) {
-    static const std::set<std::string> known{
-        "sign",   "here",         "signature",      "please", "click",  "to",  "potpis", "ovde",
-        "hier",   "unterschrift", "unterschreiben", "bitte",  "signer", "ici", "firma",  "aqui",
-        "firmar", "qui",          "firmare"};
-    std::istringstream rest(text);
-    std::size_t count = 0;
-    for (std::string word; rest >> word; ++count) {
-        std::ranges::transform(word, word.begin(), [](unsigned char c) { return std::tolower(c); });
-        if (!known.contains(word)) return false;
-    }
-    return count > 0;
-}
-
 // All options of a list of which people see several at once, without blanks.
 std::string shown_options(QPDFObjectHandle field) {
     constexpr long long shows_one = 1 << 17;
@@ -111,16 +84,6 @@ morvel::LaterAddition addition_of(QPDFObjectHandle annotation) {
     if (!morvel::is_field(annotation)) return {};
     return {morvel::is_signature_field(annotation) ? Kind::Signature : Kind::Field,
             morvel::field_name(annotation)};
-}
-
-// What viewers write for a field without a look.
-std::string typed_text(QPDFObjectHandle field) {
-    if (!morvel::is_field(field)) return {};
-    const std::string value = pdfobj::pdf_object_text(pdfobj::inherited(field, "/V")).value_or("");
-    const auto options = pdfobj::read_field_options(field);
-    if (!options) return value;
-    const auto chosen = std::ranges::find(*options, value, &pdfobj::FormFieldOption::export_value);
-    return chosen == options->end() ? value : chosen->label;
 }
 
 // As its present look shows it.
@@ -170,54 +133,6 @@ bool is_signed_look(QPDFObjectHandle look, QPDFObjectHandle former) {
            });
 }
 
-// Only a frame and a ground, apart from its words.
-bool draws_nothing_else(const Image& drawings, const morvel::PixelBox& field, double scale) {
-    const int edge = static_cast<int>(std::lround(3 * scale));  // with its frame
-    const morvel::PixelBox inside = widened(field, -edge).intersected(area_of(drawings));
-    return inside.width() > 0 && inside.height() > 0 && is_blank(drawings, inside);
-}
-
-// What an empty field said may go where it only asked to be signed, or was a sum of nothing. Every
-// viewer draws the options of a list in its own way.
-void find_silent_fields(MarkedPage& marked, const pdfobj::PageFrame& frame,
-                        std::span<const std::string> options, const std::set<std::size_t>& sums) {
-    const auto may_be_silent = [&](const LaterPlace& place) {
-        const auto i = static_cast<std::size_t>(&place - marked.places.data());
-        return place.former && !place.filled.is_silent &&
-               (place.addition.kind == morvel::LaterAddition::Kind::Signature ||
-                !options[i].empty() || sums.contains(i));
-    };
-    if (std::ranges::none_of(marked.places, may_be_silent)) return;
-    const double scale = reading_scale(frame);
-    PdfiumDocument document = PdfiumDocument::load(marked.file);
-    const SeenPage former(document, MarkedPage::former_looks, scale),
-        present(document, MarkedPage::looks, scale);
-    const auto words_in = [](const SeenPage& page, const morvel::PixelBox& place) {
-        std::string words = page.words_in(place);
-        std::erase(words, ' ');
-        return words;
-    };
-    for (std::size_t i = 0; i < marked.places.size(); ++i) {
-        LaterPlace& place = marked.places[i];
-        const morvel::PixelBox box = place_of(place.rect, frame, scale);
-        if (!may_be_silent(place) || !draws_nothing_else(former.drawings, box, scale)) continue;
-        const std::string words = words_in(former, box);
-        if (!options[i].empty()) {
-            place.filled.is_silent =
-                words_in(present, box) == options[i] && options[i].find(words) != std::string::npos;
-            continue;
-        }
-        std::string all;  // also what is not seen alone, but may be on the page
-        for (const morvel::PrintedLine& line : lines_within(former.lines, box)) {
-            for (const morvel::PrintedLetter& letter : line)
-                append_utf8(all, letter.code);
-        }
-        place.filled.is_silent =
-            words == all && (sums.contains(i) ? words.find_first_not_of("0.,") == words.npos
-                                              : only_ask_to_sign(former.words_in(box)));
-    }
-}
-
 }  // namespace
 
 MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
@@ -231,64 +146,53 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     QPDFObjectHandle sheet = pages[page];
     MarkedPage marked;
     marked.notes = notes_without_look(signed_state, page);
-    std::vector<LaterMark> marks;
-    std::vector<std::string> options;  // of each place
-    std::set<std::size_t> sums;        // places that a script of the form fills in
     QPDFObjectHandle present = QPDFObjectHandle::newArray(), past = present.shallowCopy();
     for (const morvel::LaterLook& look : looks) {
         QPDFObjectHandle annotation = document.object(look.annotation);
         const auto rect = pdfobj::read_rect(annotation.getKeyIfDict("/Rect"));
         if (!rect) continue;
-        const Rect place = shown_place(annotation, rect->normalised(), sheet);
-        const auto colour =
-            look.is_foreseen ? morvel::MarkColour::Foreseen : morvel::MarkColour::Unforeseen;
-        QPDFObjectHandle shown = pdfobj::shown_look(annotation);
-        OtherReaders others = other_readers_of(annotation);
-        present.appendItem(shown_alone(annotation, shown));
-        marked.places.push_back({place, addition_of(annotation), colour});
-        marked.places.back().addition.is_unclear = !others.show_alike;
-        if (shown.isNull()) marked.places.back().addition.words = typed_text(annotation);
         QPDFObjectHandle former = signed_state.object(look.annotation);
-        marked.places.back().has_signed_look = is_signed_look(shown, former);
-        if (marked.places.back().has_signed_look) others = {};
-        if (place != rect->normalised()) others.rooms.push_back(place);
-        marked.is_clear &= others.is_clear;
-        marks.push_back({colour, std::move(others)});
-        options.push_back(shown_options(annotation));
-        marked.places.back().is_list = !options.back().empty();
+        QPDFObjectHandle shown = pdfobj::shown_look(annotation);
+        present.appendItem(shown_alone(annotation, shown));
+        LaterPlace& place = marked.places.emplace_back();
+        place.rect = shown_place(annotation, rect->normalised(), sheet);
+        place.addition = addition_of(annotation);
+        place.colour =
+            look.is_foreseen ? morvel::MarkColour::Foreseen : morvel::MarkColour::Unforeseen;
+        place.others = other_readers_of(annotation);
+        place.addition.is_unclear = !place.others.show_alike;
+        place.has_signed_look = is_signed_look(shown, former);
+        if (place.has_signed_look) place.others = {};
+        if (place.rect != rect->normalised()) place.others.rooms.push_back(place.rect);
         if (!former.isDictionary()) continue;
-        LaterPlace& later = marked.places.back();
-        later.former = place_in_list(signed_state, page, look.annotation);
-        later.filled = filled_place(former);
-        later.filled.got_words =
-            !pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn") &&
+        place.former = place_in_list(signed_state, page, look.annotation);
+        place.filled = filled_place(former);
+        place.options = shown_options(former);
+        place.filled.got_words =
+            place.options.empty() && !pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn") &&
             !pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("").empty();
-        if (!pdfobj::inherited(former, "/AA").getKeyIfDict("/C").isNull())
-            sums.insert(marked.places.size() - 1);
+        place.has_script = !pdfobj::inherited(former, "/AA").isNull();
         QPDFObjectHandle former_look = pdfobj::shown_look(former);
-        marked.is_clear &= !former_look.isNull() || is_place_to_write(former);
+        place.others.is_clear &= !former_look.isNull() || is_place_to_write(former);
         if (former_look.isStream()) {
             past.appendItem(
                 shown_alone(annotation, document.qpdf().copyForeignObject(former_look)));
         }
-        if (shown_options(former) != options.back()) options.back().clear();
     }
-    show_only_marks(document, sheet, marks);
+    const double unit = pdfobj::number_of(sheet.getKey("/UserUnit")).value_or(1);
+    marked.unit = std::max(unit, 1.0);
     sheet.removeKey("/CropBox");  // some viewers show all of it
-    std::vector<QPDFObjectHandle> sheets{sheet};
+    sheet.removeKey("/Contents");
+    std::vector<QPDFObjectHandle> sheets;
     for (QPDFObjectHandle alone : {present, past, present}) {
         sheets.push_back(document.qpdf().makeIndirectObject(sheet.shallowCopy()));
         sheets.back().replaceKey("/Annots", alone);
-        sheets.back().removeKey("/Contents");
     }
     sheets.back().replaceKey("/Contents",
                              document.qpdf().newStream("-99999 -99999 199999 199999 re f"));
     pdfobj::set_pages(document, sheets);
-    drop_the_rest(document, pages, page);
+    drop_the_rest(document, pages);
     marked.file = share(pdfobj::write_document(document));
-    const double unit = pdfobj::number_of(sheet.getKey("/UserUnit")).value_or(1);
-    marked.unit = std::max(unit, 1.0);
-    find_silent_fields(marked, pdfobj::displayed_media_frame(sheet), options, sums);
     return marked;
 }
 

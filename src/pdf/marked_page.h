@@ -2,28 +2,29 @@
 
 #include <optional>
 
-#include "base/geometry.h"
+#include "later_marks.h"
 #include "morvel/changes/page_pictures.h"
 
 namespace orvan::pdf {
 
 struct LaterPlace {
     Rect rect;
-    morvel::LaterAddition addition = {};  // without what its look shows, and where
+    morvel::LaterAddition addition = {};  // on no page yet
     morvel::MarkColour colour = morvel::MarkColour::Unforeseen;
+    OtherReaders others = {};
     std::optional<int> former = {};   // the field or note as it was signed, in the page's list
     morvel::FilledPlace filled = {};  // as which it counts then, without its box
     bool has_signed_look = false;     // which was not shown then
-    bool is_list = false;             // of which people see all options, as each viewer draws them
+    std::string options = {};         // of a list of which people see several, without blanks
+    bool has_script = false;          // of the form, which can write in it
 };
 
 struct MarkedPage {
-    static constexpr std::size_t marks = 0, looks = 1, former_looks = 2, looks_on_black = 3;
+    static constexpr std::size_t looks = 0, former_looks = 1, looks_on_black = 2;
 
     std::vector<LaterPlace> places;
     std::vector<Rect> notes;  // that were there without a look, as some viewers draw these
     SharedBytes file;         // each of these pages shows nothing else
-    bool is_clear = true;     // what all viewers make of the looks
     double unit = 1;  // in points, which PDFium does not heed; the page is never taken for smaller
 };
 

@@ -9,7 +9,7 @@
 #include <map>
 #include <set>
 
-#include "later_additions.h"
+#include "altered_print.h"
 #include "letter_shapes.h"
 #include "page_objects.h"
 #include "pdfobj/structure/page_frame.h"
@@ -46,8 +46,7 @@ double scale_within(const PageSize& size, double wanted, double pixels) {
 
 Image draw_whole(PdfiumDocument& document, std::size_t page, const PageSize& size) {
     const double scale = scale_within(size, quick_scale, most_pixels);
-    return draw(document, page, scale,
-                PixelArea{0, 0, side(size.width, scale), side(size.height, scale)});
+    return draw(document, page, scale, {0, 0, side(size.width, scale), side(size.height, scale)});
 }
 
 // Beyond these places.
@@ -72,22 +71,50 @@ std::uint8_t& mark_at(morvel::PartOfPage& part, const Pixel& pixel, const LaterP
     return colours_at(part.marks, pixel)[static_cast<std::size_t>(place.colour)];
 }
 
-// Marks what the looks paint in their places. Markers, which hide nothing, are marked faintly, and
-// so is any difference where a box shows another one of its signed looks.
-void mark_what_came(morvel::PartOfPage& part, const Looks& looks,
-                    std::span<const LaterPlace> places, std::span<const PixelBox> boxes) {
+// Marks what the looks paint in their places, here or elsewhere. Markers, which hide nothing, are
+// marked faintly, and so is any difference where a box shows another one of its signed looks.
+void mark_what_came(morvel::PartOfPage& part, const PageView& view, const Looks& looks,
+                    std::span<const LaterPlace> places) {
     constexpr std::uint8_t faint = 230, darkest = 192;
+    constexpr double stripe = 0.7, gap = 1.8;  // in points: what may be there hides nothing yet
     const Image white = paper_like(part.marks, 255), black = paper_like(part.marks, 0);
-    for (std::size_t i = 0; i < places.size(); ++i) {
-        for (const Pixel& pixel : pixels_in(boxes[i].intersected(area_of(part.marks)))) {
+    const int stripes = side(stripe + gap, part.scale), striped = side(stripe, part.scale);
+    for (const LaterPlace& place : places) {
+        const auto seen = [&](const Rect& rect) {
+            return pixels_in(view.box_of(rect).intersected(area_of(part.marks)));
+        };
+        for (const Rect& painted : place.others.painted)
+            for (const Pixel& pixel : seen(painted))
+                mark_at(part, pixel, place) = 0;
+        for (const Rect& room : place.others.rooms)
+            for (const Pixel& pixel : seen(room))
+                if (pixel.y % stripes < striped) mark_at(part, pixel, place) = 0;
+        for (const Pixel& pixel : seen(place.rect)) {
             const bool is_painted =
-                !places[i].has_signed_look && (differ_at(white, looks.on_white, pixel) ||
-                                               differ_at(black, looks.on_black, pixel));
+                !place.has_signed_look && (differ_at(white, looks.on_white, pixel) ||
+                                           differ_at(black, looks.on_black, pixel));
             if (!is_painted && !differ_at(part.before, part.after, pixel)) continue;
             const bool hides = is_painted && (lightness_at(looks.on_white, pixel) < darkest ||
                                               !differ_at(looks.on_white, looks.on_black, pixel));
-            std::uint8_t& mark = mark_at(part, pixel, places[i]);
+            std::uint8_t& mark = mark_at(part, pixel, place);
             mark = std::min(mark, hides ? std::uint8_t{0} : faint);
+        }
+    }
+}
+
+// Programs find them all the same.
+void mark_unseen_letters(morvel::PartOfPage& part, const LoneLooks& looks,
+                         std::span<const LaterPlace> places) {
+    for (const PrintedLine& line : looks.lines) {
+        for (const PrintedLetter& letter : line) {
+            const PixelBox box = letter.box.intersected(area_of(part.marks));
+            if (u_isgraph(static_cast<UChar32>(letter.code)) == 0 || !is_blank(looks.picture, box))
+                continue;
+            const auto own = std::ranges::find_if(places, [&](const LaterPlace& place) {
+                return place.filled.box.holds_middle_of(box);
+            });
+            for (const Pixel& pixel : pixels_in(box))
+                mark_at(part, pixel, own == places.end() ? places.front() : *own) = 0;
         }
     }
 }
@@ -132,10 +159,6 @@ std::vector<PixelBox> marked_boxes(const Image& marks, const Image& before, int 
         }
     }
     return boxes;
-}
-
-PixelBox moved(const PixelBox& box, const PixelArea& area) {
-    return {box.left - area.left, box.top - area.top, box.right - area.left, box.bottom - area.top};
 }
 
 void remove_former(PdfiumDocument& document, std::size_t page, std::span<const LaterPlace> places,
@@ -212,6 +235,101 @@ bool takes_most_of_page(const NormRect& place) {
     return length(place.x, place.width) * length(place.y, place.height) >= 0.5F;
 }
 
+// What came to the page with one revision.
+struct Arrival {
+    std::size_t revision;
+    const MarkedPage& marked;
+    PdfiumDocument file;
+    LoneLooks former, present;
+    Image on_black;
+
+    Arrival(std::size_t number, const MarkedPage& marks, const PageView& view)
+        : revision(number),
+          marked(marks),
+          file(PdfiumDocument::load(marks.file)),
+          former(view, file, MarkedPage::former_looks),
+          present(view, file, MarkedPage::looks),
+          on_black(view.draw(file, MarkedPage::looks_on_black)) {}
+};
+
+// With all words that could be read together with what came. No rows where that lies beside the
+// page.
+PageView view_of(const pdfobj::PageFrame& frame, const std::map<std::size_t, MarkedPage>& marked) {
+    constexpr double surroundings = 60, most_pixels_a_unit = 32;  // the first in points
+    const double unit = marked.begin()->second.unit;
+    PageView view{frame, std::min(finest_scale * unit, most_pixels_a_unit)};
+    for (;;) {
+        PixelBox found{INT_MAX, INT_MAX, -1, -1};
+        for (const auto& [revision, marks] : marked) {
+            for (const LaterPlace& place : marks.places) {
+                found = found.united(view.box_of(place.rect));
+                for (const auto& rects : {place.others.rooms, place.others.painted})
+                    for (const Rect& rect : rects)
+                        found = found.united(view.box_of(rect));
+            }
+            // Those that people do not see programs find all the same.
+            PdfiumDocument file = PdfiumDocument::load(marks.file);
+            for (const PrintedLine& line : view.read(file, MarkedPage::looks))
+                for (const PrintedLetter& letter : line)
+                    found = found.united(letter.box);
+        }
+        const int width = side(frame.width(), view.scale),
+                  height = side(frame.height(), view.scale);
+        found = widened(found, side(surroundings / unit, view.scale))
+                    .intersected({0, 0, width - 1, height - 1});
+        const double pixels = 1.0 * width * found.height();
+        if (pixels <= most_pixels) {
+            const bool is_seen = found.width() > 0 && found.height() > 0;
+            view.rows = {0, is_seen ? found.top : 0, width, is_seen ? found.height() : 1};
+            return view;
+        }
+        view.scale *= 0.99 * std::sqrt(most_pixels / pixels);
+        if (view.scale / unit < coarsest_scale)
+            throw std::runtime_error("the page is too large to be compared");
+    }
+}
+
+morvel::PageHarm judge(const PageView& view, const Arrival& arrival, morvel::PartOfPage part,
+                       const Image& seen) {
+    constexpr double row_height = 4;  // in points, of the marks on what is new
+    const MarkedPage& marked = arrival.marked;
+    const Looks looks{arrival.present.picture, arrival.on_black};
+    part.scale = view.scale / marked.unit;
+    part.marks = paper_like(seen, 255);
+    std::vector<PixelBox> boxes;
+    morvel::PageHarm result{.revision = arrival.revision, .harm = Harm::Changed};
+    bool is_clear = true;
+    for (const LaterPlace& place : marked.places) {
+        boxes.push_back(place.filled.box);
+        if (place.former) part.fields.push_back(place.filled);
+        result.additions.push_back(place.addition);
+        // Nobody foresaw what would come into a field that takes most of the page.
+        is_clear &=
+            place.others.is_clear && !takes_most_of_page(pdf_rect_to_norm(view.frame, place.rect));
+    }
+    for (const Rect& note : marked.notes)
+        part.notes.push_back(view.box_of(note));
+    mark_what_came(part, view, looks, marked.places);
+    mark_unseen_letters(part, arrival.present, marked.places);
+    const bool is_altered =
+        !is_clear || alters_print(marked.places, part, arrival.former, arrival.present) ||
+        has_come_out(
+            {.before = part.below, .after = part.after, .marks = part.marks, .scale = part.scale},
+            seen, part.fields);
+    std::ranges::move(scanned_words(part, boxes), std::back_inserter(part.lines));
+    if (!is_altered) result.harm = harm_done(part);
+    part.before = seen;
+    mark_what_came(part, view, looks, marked.places);
+    const double width = view.frame.width() * view.scale, height = view.frame.height() * view.scale;
+    for (const PixelBox& box : marked_boxes(part.marks, seen, side(row_height, part.scale))) {
+        result.places.push_back({static_cast<float>(box.left / width),
+                                 static_cast<float>((box.top + view.rows.top) / height),
+                                 static_cast<float>(box.width() / width),
+                                 static_cast<float>(box.height() / height)});
+    }
+    return result;
+}
+
 }  // namespace
 
 SignedPages::SignedPages(const SignedStates& states)
@@ -239,25 +357,56 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
     const bool is_page_pink =
         is_pink(draw_whole(before_, page.page, *before_.page_size(page.page)));
-    PdfiumDocument before = load_uncropped(states_.before, page.page),
-                   after = load_uncropped(states_.after, page.page);
-    LaterWords words(before, after, page.page);
-    for (const auto& [revision, marks] : marked) {
-        harms.push_back(judge(page.page, revision, marks, places));
-        harms.back().additions = words.tell(marks);
-        if (std::ranges::any_of(harms.back().additions, &morvel::LaterAddition::alters_print))
-            harms.back().harm = Harm::Changed;
-        // Nobody foresaw what would come into a field of this size.
-        if (!marks.is_clear || std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
-                return takes_most_of_page(pdf_rect_to_norm(frame, place.rect));
-            })) {
-            harms.back().harm = Harm::Changed;
+    const PageView view = view_of(frame, marked);
+    std::vector<Arrival> arrivals;
+    std::vector<LaterPlace> fields;
+    for (auto& [revision, marks] : marked) {
+        const Arrival& arrival = arrivals.emplace_back(revision, marks, view);
+        for (LaterPlace& place : marks.places) {
+            place.filled.box = view.box_of(place.rect);
+            place.filled.is_silent |= only_asks(place, arrival.former, view.scale / marks.unit);
+            if (place.former) fields.push_back(place);
         }
-        harms.back().places = within_frame(harms.back().places, frame, shown);
-        harms.back().is_pink = is_page_pink;
-        if (harms.back().harm == Harm::None) harms.pop_back();
+    }
+    const morvel::PartOfPage print = read_print(page.page, view, fields);
+    for (const Arrival& arrival : arrivals) {
+        morvel::PageHarm harm = judge(view, arrival, print, view.draw(before_, page.page));
+        harm.page = page.page;
+        for (morvel::LaterAddition& addition : harm.additions)
+            addition.page = page.page;
+        harm.places = within_frame(harm.places, frame, shown);
+        harm.is_pink = is_page_pink;
+        if (harm.harm != Harm::None) harms.push_back(std::move(harm));
     }
     return harms;
+}
+
+// The page as it was signed and as it is now, but for what came.
+morvel::PartOfPage SignedPages::read_print(std::size_t page, const PageView& view,
+                                           std::span<const LaterPlace> fields) {
+    morvel::PartOfPage print{.before = view.draw(before_, page), .after = view.draw(after_, page),
+                              .marks = {}};
+    PdfiumDocument printed = load_uncropped(states_.before, page);
+    remove_former(printed, page, fields, true);
+    print.lines = view.read(printed, page);
+    for (PrintedLine& line : print.lines) {
+        for (PrintedLetter& letter : line) {
+            // Digits can be called anything.
+            if (u_isalnum(static_cast<UChar32>(letter.code)) == 0 &&
+                read_as_seen({&letter, 1}, print.before) == unread)
+                letter.code = PrintedLetter::unknown;
+        }
+    }
+    if (fields.empty()) return print;
+    PdfiumDocument below = load_uncropped(states_.before, page);
+    remove_former(below, page, fields, false);
+    print.below = view.draw(below, page);
+    for (const LaterPlace& field : fields) {
+        if (!field.filled.is_silent) continue;
+        for (const Pixel& pixel : pixels_in(field.filled.box.intersected(area_of(print.below))))
+            std::copy_n(colours_at(print.below, pixel), 3, colours_at(print.before, pixel));
+    }
+    return print;
 }
 
 bool SignedPages::shows_other_things(const morvel::DrawnPage& page,
@@ -277,7 +426,7 @@ bool SignedPages::shows_other_things(const morvel::DrawnPage& page,
     if (!places.empty()) {
         const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
         for (const LaterPlace& place : places)
-            known.push_back(place_of(place.rect, frame, scale));
+            known.push_back(PageView{frame, scale}.box_of(place.rect));
     }
     if (!differ_elsewhere(old_look, new_look, known)) return false;
     const auto draw_anew = [&](const ShownFile& file) {
@@ -291,135 +440,6 @@ bool SignedPages::shows_other_things(const morvel::DrawnPage& page,
         if (!differ_elsewhere(former, draw_anew(states_.after), known)) return false;
     }
     return true;
-}
-
-morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
-                                    const MarkedPage& marked, std::span<const LaterPlace> all) {
-    constexpr double surroundings = 60;  // in points: with all words that could be read together
-    constexpr double most_pixels_a_unit = 32, most_small_pixels = 2e6;
-    constexpr double row_height_in_points = 4;  // of the marks on what is new
-    PdfiumDocument marks = PdfiumDocument::load(marked.file);
-    const auto size = before_.page_size(page);
-    if (!size) throw AppError(AppError::InvalidPdf);
-    const pdfobj::PageFrame frame = displayed_frame(before_.load_page(page));
-
-    // A picture of the whole page in full size costs more than anything else.
-    const double finest = std::min(finest_scale * marked.unit, most_pixels_a_unit);
-    const double small_scale = scale_within(*size, finest / 4, most_small_pixels);
-    const PixelArea whole{0, 0, side(size->width, small_scale), side(size->height, small_scale)};
-    const Image overview = draw(marks, MarkedPage::marks, small_scale, whole);
-    PixelBox found{INT_MAX, INT_MAX, -1, -1};
-    for (const Pixel& pixel : pixels_in(area_of(overview))) {
-        const std::uint8_t* colours = colours_at(overview, pixel);
-        if (std::min({colours[0], colours[1], colours[2]}) < 255)
-            found = found.united({pixel.x, pixel.y, pixel.x, pixel.y});
-    }
-    for (const LaterPlace& place : marked.places)
-        found = found.united(place_of(place.rect, frame, small_scale));
-    // Those that people do not see programs find all the same.
-    PdfiumDocument written = PdfiumDocument::load(marked.file);
-    print_fields(written, MarkedPage::looks);
-    const auto letters_at = [&](double at) {
-        std::vector<PixelBox> letters;
-        for (const PrintedLine& line :
-             read_lines(written, MarkedPage::looks, size->width * at, size->height * at)) {
-            for (const PrintedLetter& letter : line)
-                if (u_isgraph(static_cast<UChar32>(letter.code)) != 0)
-                    letters.push_back(letter.box);
-        }
-        return letters;
-    };
-    for (const PixelBox& letter : letters_at(small_scale))
-        found = found.united(letter);
-    const int margin = static_cast<int>(surroundings / marked.unit * small_scale) + 1;
-    found = widened(found, margin).intersected({0, 0, whole.width - 1, whole.height - 1});
-    if (found.width() <= 0 || found.height() <= 0) return {page, revision, Harm::None};  // off it
-    found.left = 0, found.right = whole.width - 1;  // rows are read from one edge to the other
-
-    const double scale =
-        std::min(finest, small_scale * std::sqrt(most_pixels / found.width() / found.height()));
-    if (scale / marked.unit < coarsest_scale)
-        throw std::runtime_error("the page is too large to be compared");
-    const auto fine = [&](int length) {
-        return static_cast<int>(std::lround(length * scale / small_scale));
-    };
-    const PixelArea area{fine(found.left), fine(found.top), std::max(1, fine(found.width())),
-                         std::max(1, fine(found.height()))};
-
-    morvel::PartOfPage part{.before = draw(before_, page, scale, area),
-                            .after = draw(after_, page, scale, area),
-                            .marks = draw(marks, MarkedPage::marks, scale, area),
-                            .scale = scale / marked.unit};
-    const auto read = [&](PdfiumDocument& document) {
-        print_fields(document, page);
-        std::vector<PrintedLine> lines =
-            read_lines(document, page, size->width * scale, size->height * scale);
-        for (PrintedLine& line : lines) {
-            for (PrintedLetter& letter : line) {
-                letter.box = moved(letter.box, area);
-                // Digits can be called anything.
-                if (u_isalnum(static_cast<UChar32>(letter.code)) == 0 &&
-                    read_as_seen({&letter, 1}, part.before) == morvel::unread)
-                    letter.code = PrintedLetter::unknown;
-            }
-        }
-        return lines;
-    };
-    std::vector<LaterPlace> fields(all.begin(), all.end());
-    for (LaterPlace& field : fields)
-        field.filled.box = moved(place_of(field.rect, frame, scale), area);
-    std::erase_if(fields, [](const LaterPlace& field) { return !field.former; });
-    PdfiumDocument printed = load_uncropped(states_.before, page),
-                   page_only = load_uncropped(states_.before, page);
-    remove_former(printed, page, fields, true);
-    part.lines = read(printed);
-    const Image seen = part.before;
-    bool has_come_out = false;
-    if (!fields.empty()) {
-        remove_former(page_only, page, fields, false);
-        part.below = draw(page_only, page, scale, area);
-        for (const LaterPlace& field : fields) {
-            const bool is_own = std::ranges::find(marked.places, field.former,
-                                                  &LaterPlace::former) != marked.places.end();
-            if (is_own) part.fields.push_back(field.filled);
-            if (field.filled.is_silent) copy_place(part.below, field.filled.box, part.before);
-        }
-        has_come_out = morvel::has_come_out(
-            {.before = part.below, .after = part.after, .marks = part.marks, .scale = part.scale},
-            seen, part.fields);
-    }
-    std::vector<PixelBox> places;
-    for (const LaterPlace& place : marked.places)
-        places.push_back(moved(place_of(place.rect, frame, scale), area));
-    const Looks looks{draw(marks, MarkedPage::looks, scale, area),
-                      draw(marks, MarkedPage::looks_on_black, scale, area)};
-    for (const PixelBox& letter : letters_at(scale)) {
-        const PixelBox box =
-            moved(letter, area).intersected({0, 0, area.width - 1, area.height - 1});
-        if (!is_blank(looks.on_white, box)) continue;
-        const auto own = std::ranges::find_if(
-            places, [&](const PixelBox& place) { return place.holds_middle_of(box); });
-        const LaterPlace& place =
-            marked.places[static_cast<std::size_t>(own == places.end() ? 0 : own - places.begin())];
-        for (const Pixel& pixel : pixels_in(box))
-            mark_at(part, pixel, place) = 0;
-    }
-    mark_what_came(part, looks, marked.places, places);
-    std::ranges::move(scanned_words(part, places), std::back_inserter(part.lines));
-    for (const Rect& note : marked.notes)
-        part.notes.push_back(moved(place_of(note, frame, scale), area));
-    morvel::PageHarm result{page, revision, has_come_out ? Harm::Changed : harm_done(part)};
-    const double width = size->width * scale, height = size->height * scale;
-    const int row_height = std::max(1, side(row_height_in_points, part.scale));
-    part.before = seen;
-    mark_what_came(part, looks, marked.places, places);
-    for (const PixelBox& box : marked_boxes(part.marks, part.before, row_height)) {
-        result.places.push_back({static_cast<float>((box.left + area.left) / width),
-                                 static_cast<float>((box.top + area.top) / height),
-                                 static_cast<float>(box.width() / width),
-                                 static_cast<float>(box.height() / height)});
-    }
-    return result;
 }
 
 }  // namespace orvan::pdf

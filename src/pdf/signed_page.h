@@ -1,7 +1,7 @@
 #pragma once
 
 #include "marked_page.h"
-#include "pdfium_document.h"
+#include "page_view.h"
 
 namespace orvan::pdf {
 
@@ -34,9 +34,8 @@ class SignedPages {
 
   private:
     bool shows_other_things(const morvel::DrawnPage& page, std::span<const LaterPlace> places);
-    // `all` places that something came to, with this revision or another.
-    morvel::PageHarm judge(std::size_t page, std::size_t revision, const MarkedPage& marked,
-                           std::span<const LaterPlace> all);
+    morvel::PartOfPage read_print(std::size_t page, const PageView& view,
+                                  std::span<const LaterPlace> fields);
 
     const SignedStates& states_;
     PdfiumDocument before_, after_;

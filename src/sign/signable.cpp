@@ -49,6 +49,43 @@ void require_permission(const std::vector<SignatureFieldRecord>& fields,
     }
 }
 
+// What the window says about a signature that keeps others from signing, and what helps.
+AppError refusal_for(const SignatureVerification& signature, const std::string& new_field,
+                     bool is_signed_now) {
+    using Obstacle = morvel::CmsOutcome::Obstacle;
+    if (signature.cms_check.obstacle == Obstacle::SecondReading) return shown_otherwise();
+    if (signature.cms_check.obstacle == Obstacle::UnsignedPart) {
+        return AppError(
+            "A part of this document lies where no signature covers it, so that anybody could "
+            "change it after you signed. Print it into a new PDF, and sign that one.");
+    }
+    const auto& hidden = signature.hidden_content;
+    if (std::ranges::find(hidden, new_field, &morvel::HiddenContent::field_name) != hidden.end()) {
+        return AppError(
+            "There the signature would lie on what others have signed or too close to it. Choose "
+            "an empty place.");
+    }
+    if (signature.field_name == new_field)
+        return AppError("The new signature failed cryptographic or revision validation.");
+    if (is_signed_now) {
+        return AppError(
+            "The historical signature failed cryptographic or revision validation. Other programs "
+            "could take yours for a change of what was signed before. Print the document into a "
+            "new PDF, and sign that one.");
+    }
+    if (signature.status == morvel::SignatureStatus::Invalid ||
+        signature.suspicious_later_changes == Answer::Yes) {
+        return AppError(
+            "The historical signature failed cryptographic or revision validation. The document "
+            "was changed or damaged after it was signed. Ask whoever signed it for the file as it "
+            "was signed.");
+    }
+    return AppError(
+        "The historical signature failed cryptographic or revision validation. Whether the "
+        "document was changed after it was signed cannot be told. Print it into a new PDF, and "
+        "sign that one.");
+}
+
 std::vector<CheckedSignature> judge(const SignedFile& file, ReadSignatures read,
                                     const std::string& new_field) {
     const bool is_any_malformed =
@@ -65,29 +102,8 @@ std::vector<CheckedSignature> judge(const SignedFile& file, ReadSignatures read,
         throw AppError("Signed output verification failed: " + error.display());
     }
     for (const CheckedSignature& signature : signatures) {
-        if (is_sound(signature.verification)) continue;
-        if (signature.verification.cms_check.obstacle ==
-            morvel::CmsOutcome::Obstacle::UnsignedPart) {
-            throw AppError(
-                "A part of this document lies where no signature covers it, so that anybody could "
-                "change it after you signed. Print it into a new PDF, and sign that one.");
-        }
-        if (signature.verification.cms_check.obstacle ==
-            morvel::CmsOutcome::Obstacle::SecondReading) {
-            throw AppError(
-                "Other programs would show something else in this document than you see here. "
-                "Print it into a new PDF, and sign that one.");
-        }
-        for (const morvel::HiddenContent& hidden : signature.verification.hidden_content) {
-            if (hidden.field_name != new_field) continue;
-            throw AppError(
-                "There the signature would lie on what others have signed or too close to it. "
-                "Choose an empty place.");
-        }
-        throw AppError(signature.verification.field_name == new_field
-                           ? "The new signature failed cryptographic or revision validation."
-                           : "The historical signature failed cryptographic or revision "
-                             "validation.");
+        if (!is_sound(signature.verification))
+            throw refusal_for(signature.verification, new_field, !file.is_to_be_signed);
     }
     return signatures;
 }
@@ -97,6 +113,12 @@ std::vector<CheckedSignature> judge(const SignedFile& file, ReadSignatures read,
 std::vector<CheckedSignature> require_sound_signatures(const SignedFile& file,
                                                        const std::string& new_field) {
     return judge(file, read(file), new_field);
+}
+
+AppError shown_otherwise() {
+    return AppError(
+        "Other programs would show something else in this document than you see here. Print it "
+        "into a new PDF, and sign that one.");
 }
 
 void require_unprotected(const SharedBytes& file) {

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "base/app_error.h"
 #include "signed_file.h"
 
 namespace orvan::sign {
@@ -14,6 +15,9 @@ std::vector<CheckedSignature> require_signable(SignedFile file, const std::strin
 
 // Only the first of its checks: nothing can be added to an encrypted file.
 void require_unprotected(const SharedBytes& file);
+
+// Why a document is not signed of which readers make different things.
+AppError shown_otherwise();
 
 // All signatures of a signed file. One that is broken, or that was changed after, makes the file
 // unfit to carry another one. Throws AppError.

@@ -4,9 +4,9 @@
 #include "base/app_error.h"
 #include "base/uuid.h"
 #include "cert/signer_kind.h"
-#include "ltv/certificate_chain.h"
 #include "ltv/validation_data.h"
 #include "morvel/core/errors.h"
+#include "morvel/ltv/issuer_chain.h"
 #include "morvel/signer/chain_override_signer.h"
 #include "morvel/signer/sign_document.h"
 #include "morvel/tsp/tsa_client.h"
@@ -56,10 +56,9 @@ void place_signature(const SignRequest& request, const SharedBytes& file,
         box};
 }
 
-morvel::SignerConfig make_config(const SignRequest& request, const SharedBytes& document,
-                                 const std::string& field_name) {
+morvel::SignerConfig make_config(const SignRequest& request, const SharedBytes& document) {
     morvel::SignerConfig config;
-    config.field_name = field_name;
+    config.field_name = "OrvanPDF-" + random_uuid().substr(0, 8);
     config.reason = request.reason;
     config.location = request.location;
     config.contact_info = request.contact_info;
@@ -84,10 +83,18 @@ std::optional<morvel::TsaClient> choose_timestamp_server(const SignRequest& requ
     return morvel::TsaClient{.url = *url, .timeout = std::chrono::seconds(20)};
 }
 
+// Checks in later years need the issuers, too: a signer that has only its own certificate gets them
+// from the network, where they can be had.
 std::vector<Bytes> choose_chain(const SignRequest& request, const morvel::Signer& signer,
                                 const PreparedEvidence* evidence) {
     if (evidence != nullptr) return evidence->certificate_path;
-    return request.embed_ltv ? discover_certificate_chain(signer) : signer.certificate_chain_der();
+    const std::vector<Bytes>& own = signer.certificate_chain_der();
+    if (!request.embed_ltv || own.size() > 1) return own;
+    std::vector<Bytes> chain;
+    const auto certificate = morvel::Certificate::parse(signer.certificate_der());
+    for (const morvel::Certificate& found : morvel::fetch_issuer_chain({}, certificate))
+        chain.push_back(found.der());
+    return chain;
 }
 
 AppError::Kind remedy_for(const morvel::MorvelError& error) {
@@ -131,17 +138,12 @@ SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& 
         throw AppError("CEOP signatures must be placed on the first page.");
     }
     SigningOutcome outcome;
-    outcome.field_name = "OrvanPDF-" + random_uuid().substr(0, 8);
     outcome.profile = request.profile;
     outcome.apr_lock = request.apr_lock;
     if (prepared != nullptr) outcome.readiness = prepared->report;
-    const SignedFile present{.bytes = document, .comparer = comparer};
-    require_signable(present, outcome.field_name);
-    const morvel::SignerConfig config = make_config(request, document, outcome.field_name);
-    if (config.asked_field) {
-        outcome.field_name = config.field_name;
-        require_signable(present, outcome.field_name);  // earlier signers may have locked this one
-    }
+    const morvel::SignerConfig config = make_config(request, document);
+    outcome.field_name = config.field_name;
+    require_signable({.bytes = document, .comparer = comparer}, outcome.field_name);
 
     const PreparedEvidence* evidence =
         prepared != nullptr && prepared->evidence ? &*prepared->evidence : nullptr;

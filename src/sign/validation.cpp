@@ -163,15 +163,10 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     };
     const auto write_addition = [](JsonWriter& writer, const morvel::LaterAddition& addition) {
         constexpr std::string_view kinds[] = {"comment", "field", "signature"};
-        writer.begin_object().members({{"kind", word_for(kinds, addition.kind)},
-                                       {"fieldName", addition.field_name},
-                                       {"page", addition.page},
-                                       {"words", addition.words},
-                                       {"draws", addition.draws},
-                                       {"isUnclear", addition.is_unclear},
-                                       {"isOnLines", addition.is_on_lines},
-                                       {"hasPlace", addition.has_place}});
-        writer.key("lines").list(addition.lines).end_object();
+        writer.object({{"kind", word_for(kinds, addition.kind)},
+                       {"fieldName", addition.field_name},
+                       {"page", addition.page},
+                       {"isUnclear", addition.is_unclear}});
     };
     json.begin_object().key("fieldName").value(verification.field_name);
     write_signer(json, verification);

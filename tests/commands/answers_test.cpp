@@ -234,7 +234,7 @@ TEST_F(Answers, AreTickedWhereTheValueSaysSo) {
                         stream_object("", "/Subtype/Form/BBox[0 0 10 10]"),
                         stream_object("BT /F 1 Tf 1 1 Td (X) Tj /ZaDb 9 Tf 1 0 Td (3) Tj ET",
                                       "/Subtype/Form/BBox[0 0 10 10]" + fonts)}));
-        EXPECT_EQ(exported(), is_ticked ? "✔\n\n" : "\n") << value;
+        EXPECT_EQ(exported(), is_ticked ? "✔\n" : "\n") << value;
         text("save_document", {{"outputPath", out}, {"meta", {{"title", "Form"}}}});
         EXPECT_EQ(drawn_box(out).right > 105, is_ticked) << value;
     }
@@ -345,6 +345,31 @@ TEST_F(Answers, ATickIsToldWithTheWordBesideIt) {
     }
 }
 
+// Labels that stand closely below each other are one text, and fields may be higher than these.
+TEST_F(Answers, StandBehindTheirQuestions) {
+    const std::string fonts =
+        "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
+    const auto field = [](int bottom, int top, const std::string& entries) {
+        return "<</Subtype/Widget/F 4/Rect[100 " + std::to_string(bottom) + " 200 " +
+               std::to_string(top) + "]" + entries + ">>";
+    };
+    const auto look = [&](const std::string& text) {
+        return stream_object("BT /F 8 Tf 8 TL 2 32 Td " + text + " ET",
+                             "/Subtype/Form/BBox[0 0 100 40]" + fonts);
+    };
+    open(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R]>>>>",
+         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+         "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[5 0 R 6 0 R 7 0 R]" + fonts + ">>",
+         stream_object("BT /F 10 Tf 12 TL 20 301 Td (Name) Tj T* (Town) Tj 0 -30 Td (Reasons) Tj "
+                       "0 -40 Td (Papers) Tj 0 80 Td ET"),
+         field(298, 338, "/FT/Tx/T(a)/V(Ana)/AP<</N 8 0 R>>"),
+         field(240, 280, "/FT/Tx/Ff 4096/T(b)/V(one\ntwo)/AP<</N 9 0 R>>"),
+         field(199, 239, "/FT/Ch/T(c)/Opt[(Card)(Bill)]/V(Bill)/AP<</N 10 0 R>>"),
+         look("0 -30 Td (Ana) Tj"), look("(one) Tj T* (two) Tj"), look("(Card) Tj T* (Bill) Tj")}));
+    EXPECT_EQ(exported(), "Name Ana\nTown\nReasons\none\ntwo\nPapers\nCard\n✔ Bill\n");
+}
+
 TEST_F(Answers, AreFoundBeforeTheyArePartOfTheDocument) {
     open_form({});
     const json typed = {
@@ -358,6 +383,7 @@ TEST_F(Answers, AreFoundBeforeTheyArePartOfTheDocument) {
         {"text", "Đurđica"}};
     EXPECT_EQ(found("Đurđica"), "");
     EXPECT_EQ(found("Đurđica", {{"drawings", {typed}}}), "0 ");
+    EXPECT_EQ(found("Ђурђица", {{"drawings", {typed}}}), "0 ");
 }
 
 }  // namespace

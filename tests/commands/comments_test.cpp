@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -231,6 +233,32 @@ TEST_F(CommentCommands, EditedTextBoxesShowTheirNewWords) {
         std::string words = output_of("pdftotext", {out, "-"});
         std::ranges::replace(words, '\n', ' ');
         EXPECT_EQ(words.substr(0, words.find("  ")), "ново and words that need lines") << rotation;
+    }
+}
+
+// Other programs may state the colour of the frame, or none at all.
+TEST_F(CommentCommands, EditedTextBoxesKeepTheirLook) {
+    OpenFile::open(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R>>",
+         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 612 792]>>",
+         "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+         "<</Subtype/FreeText/Rect[100 100 200 160]/DA(/Helv 12 Tf 1 0 0 rg)/Contents(old)"
+         "/AP<</N 5 0 R>>>>",
+         stream_object("0 1 0 rg 0 0 100 60 re f 0 0 1 rg BT /F 20 Tf 5 30 Td (old) Tj ET",
+                       "/Subtype/Form/BBox[0 0 100 60]/Resources<</Font<</F<</Type/Font"
+                       "/Subtype/Type1/BaseFont/Helvetica>>>>>>")}));
+    for (const std::string words : {"new", "newer"}) {
+        change({{"kind", "edit"}, {"annotIndex", 0}, {"text", words}});
+        saved();
+        EXPECT_EQ(output_of("pdftotext", {out, "-"}).substr(0, words.size() + 1), words + "\n");
+        const std::string picture = output_of(
+            "pdftoppm", {"-r", "72", "-x", "100", "-y", "632", "-W", "100", "-H", "60", out});
+        std::set<std::string> colors;
+        for (std::size_t i = picture.size() - 3 * 100 * 60; i < picture.size(); i += 3)
+            colors.insert(picture.substr(i, 3));
+        EXPECT_TRUE(colors.contains({"\0\xff\0", 3}));
+        EXPECT_TRUE(colors.contains({"\0\0\xff", 3}));
+        EXPECT_FALSE(colors.contains({"\xff\0\0", 3}));
     }
 }
 

@@ -181,12 +181,11 @@ TEST_F(DocumentCommands, TextExportSeparatesPages) {
     EXPECT_EQ(read("a.txt"), "First\n\f\nSecond (2)\n\f\nThird\n");
 }
 
-// PDFium joins the lines and puts a sign of its own between them.
 TEST_F(DocumentCommands, ExportedTextKeepsTheHyphensOfBrokenWords) {
     write_file(pdf, text_pdf({"an exam-) Tj 0 -30 Td (ple"}));
     const std::string path = folder / "a.txt";
     program.text("export_document_text", {{"documentId", program.open(pdf)}, {"outputPath", path}});
-    EXPECT_EQ(read("a.txt"), "an exam-ple\n");
+    EXPECT_EQ(read("a.txt"), "an exam-\r\nple\n");
 }
 
 TEST_F(DocumentCommands, ImageExportNumbersByPlaceInTheList) {

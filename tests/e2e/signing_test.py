@@ -2,7 +2,7 @@ import re
 import subprocess
 
 from webdriver import wait_for
-from window_case import WindowCase
+from window_case import WindowCase, with_table
 
 STRIP = '[data-testid="signed"]'
 
@@ -37,15 +37,38 @@ def put_card(desktop):
         shell=True, cwd=desktop.folder, env=desktop.environment, check=True, capture_output=True)
 
 
-def with_emptied_page(signed):
-    """The first page loses its content, in an update behind everything that was signed."""
-    former = re.findall(rb"startxref\s+(\d+)", signed)[-1].decode()
-    size = re.findall(rb"/Size (\d+)", signed)[-1].decode()
-    page = b"\n3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]>> endobj\n"
-    table = (f"xref\n3 1\n{len(signed) + 1:010} 00000 n \n"
-             f"trailer <</Size {size}/Root 1 0 R/Prev {former}>>\n"
-             f"startxref\n{len(signed) + len(page)}\n%%EOF\n")
-    return signed + page + table.encode()
+def updated(pdf, objects):
+    """With these new objects, behind all that was signed."""
+    former = re.findall(rb"startxref\s+(\d+)", pdf)[-1].decode()
+    table = "xref\n"
+    for number, content in objects.items():
+        pdf += b"\n"
+        table += f"{number} 1\n{len(pdf):010} 00000 n \n"
+        pdf += f"{number} 0 obj {content} endobj\n".encode()
+    end = f"trailer <</Size 99/Root 1 0 R/Prev {former}>>\nstartxref\n{len(pdf)}\n%%EOF\n"
+    return pdf + (table + end).encode()
+
+
+def signed_for_comments(folder):
+    """By Ana, who allows comments and nothing else."""
+    make_certificate(folder / "keys")
+    place, room = "[0 0000000000 0000000000 0000000000]", "0" * 8000
+    pdf = with_table(
+        "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R]>>"
+        "/Perms<</DocMDP 5 0 R>>>> endobj\n2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
+        "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[4 0 R]>> endobj\n"
+        "4 0 obj <</Type/Annot/Subtype/Widget/FT/Sig/T(a)/F 2/Rect[0 0 0 0]/V 5 0 R>> endobj\n"
+        "5 0 obj <</Type/Sig/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached/Reference[<<"
+        "/Type/SigRef/TransformMethod/DocMDP/TransformParams<</Type/TransformParams/P 3/V/1.2>>>>]"
+        f"/ByteRange{place}/Contents<{room}>>> endobj\ntrailer".encode())
+    begin = pdf.index(room.encode()) - 1
+    end = begin + len(room) + 2
+    parts = f"[0 {begin:010} {end:010} {len(pdf) - end:010}]"
+    pdf = pdf.replace(place.encode(), parts.encode())
+    value = subprocess.run(
+        "openssl cms -sign -binary -outform DER -signer certificate.pem -inkey key.pem",
+        shell=True, cwd=folder, input=pdf[:begin] + pdf[end:], check=True, capture_output=True).stdout
+    return pdf[:begin + 1] + value.hex().encode().ljust(len(room), b"0") + pdf[end - 1:]
 
 
 class Signing(WindowCase):
@@ -102,7 +125,8 @@ class Signing(WindowCase):
         self.wait_for_finding("unchanged", "signed by “Ana”")
 
         later = self.desktop.folder / "later.pdf"
-        later.write_bytes(with_emptied_page(content))
+        page_without_text = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]>>"
+        later.write_bytes(updated(content, {3: page_without_text}))
         self.desktop.run(str(later))
         self.wait_for_finding("changed", "Changed after it was signed by “Ana”")
         page.click("side-pages")
@@ -114,6 +138,25 @@ class Signing(WindowCase):
         damaged.write_bytes(content.replace(b"(Sample)", b"(Simple)", 1))
         self.desktop.run(str(damaged))
         self.wait_for_finding("broken", "Not what “Ana” signed")
+
+    def test_a_point_that_came_later_is_plainly_marked(self):
+        point = "<</Type/Annot/Subtype/Stamp/F 4/Rect[300 500 310 510]/AP<</N 8 0 R>>>>"
+        look = ("<</Type/XObject/Subtype/Form/BBox[0 0 10 10]/Length 18>>"
+                "stream\n4.8 4.8 .4 .4 re f\nendstream")
+        page_with_point = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[4 0 R 7 0 R]>>"
+        signed = signed_for_comments(self.desktop.folder)
+        self.file.write_bytes(updated(signed, {3: page_with_point, 7: point, 8: look}))
+        page = self.open(self.file)
+        self.wait_for_finding("commented", "What came later is marked pink on page 1.")
+        page.wait('.later-marks[aria-label="Added after “Ana” signed"]')
+        for _ in range(3):  # however small the page is
+            page.click("zoom-out")
+            frame = page.run("""const { x, y } = document.querySelector('.later-marks .frame')
+                                  .getBoundingClientRect();
+                                return [x - 3, y - 3]""")
+            pink = [pixel for row in self.desktop.seen(*frame, 20, 20) for pixel in row
+                    if min(pixel[0], pixel[2]) > pixel[1] + 60]
+            self.assertGreater(len(pink), 50)
 
     def test_a_click_where_the_document_asks_for_a_signature_fills_that_place(self):
         self.file.write_bytes(

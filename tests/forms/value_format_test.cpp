@@ -232,6 +232,11 @@ TEST(ValueFormat, ValuesCanGoWithoutTheMarksOfTheirFormat) {
         {NumberFormat{2, 0, 0, false, ""}, "about 5", "about 5"},
         {DateFormat{"mm/dd"}, "7/4", "7/4"},
         {DateFormat{"m/d/yy"}, "5.12.2026", "12/5/26"},
+        {DateFormat{"m/d/yy"}, "5. decembar 2026.", "12/5/26"},
+        {DateFormat{"m/d/yy"}, "Субота, 5. децембар 2026.", "12/5/26"},
+        {DateFormat{"m/d/yy"}, "1. marta 2026.", "3/1/26"},
+        {DateFormat{"m/d/yy"}, "5. december 2026", "12/5/26"},
+        {DateFormat{"m/d/yy"}, "5. decimala 2026", "5. decimala 2026"},
         {DateFormat{"mm/dd/yyyy"}, "5.12.2026", "5.12.2026"},  // has no room for more letters
     };
     for (const auto& [format, value, plain] : cases)

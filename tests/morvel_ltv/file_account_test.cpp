@@ -95,21 +95,19 @@ TEST(FileAccount, CannotJudgeWhatNoProgramWrites) {
     };
     for (const char* object :
          {"<</A\t(x)\r\n/B#20C -.5 /D 1 0 R/E<FE ff>/F[true .25 5.]>>", "<< /A#C3#A9 0 >>"}) {
-        EXPECT_TRUE(verdict_on(object, "").covers_latest_revision) << object;
+        EXPECT_EQ(verdict_on(object, "").verdict, Verdict::Allowed) << object;
     }
     for (const char* object :
          {"<</A\v(x)>>", "<</A\f(x)>>", "<</A\x80(x)>>", "<</A\x7F(x)>>", "<</A\xA0 1>>",
           "<</A%\n(x)>>", "<</#41(x)>>", "<</A#0B(x)>>", "<</A#(x)>>", "<</ (x)>>", "<</A +5>>",
           "<</A 1.2.3>>", "<</A 4294967297>>", "<</A 01 0 R>>", "<</A 1 %\n0 R>>", "<</A 1 0R>>",
           "<</A 90 0 R>>", "<</A<FE\f>>>", "<</Length 3>>stream\rabc\nendstream"}) {
-        const LaterChanges changes = verdict_on(object, "");
-        EXPECT_TRUE(changes.is_unclear) << object;
-        EXPECT_FALSE(changes.suspicious || changes.covers_latest_revision) << object;
+        EXPECT_GE(verdict_on(object, "").verdict, Verdict::Unclear) << object;
     }
-    EXPECT_TRUE(verdict_on("5", "%by hand\n").is_unclear);
-    EXPECT_FALSE(verdict_on("5", "", "0 1\n0000000000 65535 f \n").is_unclear);
-    EXPECT_FALSE(verdict_on("5", "", "49 1\n0000000000 00001 f \n").is_unclear);
-    EXPECT_TRUE(verdict_on("5", "", "49 1\n0000000000 65535 f \n").is_unclear);
+    EXPECT_EQ(verdict_on("5", "%by hand\n").verdict, Verdict::Unclear);
+    EXPECT_EQ(verdict_on("5", "", "0 1\n0000000000 65535 f \n").verdict, Verdict::Allowed);
+    EXPECT_EQ(verdict_on("5", "", "49 1\n0000000000 00001 f \n").verdict, Verdict::Allowed);
+    EXPECT_EQ(verdict_on("5", "", "49 1\n0000000000 65535 f \n").verdict, Verdict::Unclear);
 }
 
 // Some readers count from the first byte, and some from what only looks like the head.
@@ -121,8 +119,7 @@ TEST(FileAccount, CannotJudgeADocumentThatSomethingStandsBefore) {
         const RawUpdate update{.start = front.size()};
         const LaterChanges changes = changes_after(
             analyze_revisions(update.append_to(file).bytes(), {&signature, 1}), file.size());
-        EXPECT_EQ(changes.covers_latest_revision, front.empty()) << front;
-        EXPECT_EQ(changes.is_unclear || changes.suspicious, !front.empty()) << front;
+        EXPECT_EQ(changes.verdict == Verdict::Allowed, front.empty()) << front;
     }
 }
 
@@ -139,7 +136,7 @@ TEST(FileAccount, SeesWhatSomeReadersAlreadyLookedFor) {
         const SignatureEnd signature{file.size()};
         const LaterChanges changes = changes_after(
             analyze_revisions(RawUpdate().append_to(file).bytes(), {&signature, 1}), file.size());
-        EXPECT_EQ(changes.is_unclear, leads_there) << object;
+        EXPECT_EQ(changes.verdict != Verdict::Allowed, leads_there) << object;
     }
 }
 
@@ -164,7 +161,7 @@ TEST(FileAccount, HasNoVerdictWhereAnEntryStandsTwice) {
                 analyze_revisions(file.bytes(), std::array{first, second});
             for (const SignatureEnd& signature : {first, second}) {
                 const LaterChanges changes = changes_after(analysis, signature.end_offset);
-                EXPECT_EQ(changes.has_second_reading, is_unclear) << object;
+                EXPECT_EQ(changes.verdict == Verdict::SecondReading, is_unclear) << object;
             }
         }
     }
@@ -188,6 +185,10 @@ TEST(FileAccount, HasNoVerdictWhereReadersTakeAThingForAnother) {
              Case{"a list of no pages",
                   {{4, "<</Type/Pages/Parent 2 0 R/Kids[70 0 R]/Count 0>>"},
                    {70, page + "/Parent 4 0 R>>"}}},
+             Case{"a list from which all pages were taken",
+                  {{4, "<</Type/Pages/Parent 2 0 R/Kids[70 0 R]/Count 0>>"},
+                   {70, "<</Type/Pages/Parent 4 0 R/Kids[]/Count 0>>"}},
+                  false},
              Case{"a name with a zero byte", {{70, "<</Font<</K#00 1 0 R>>>>"}}},
              Case{"a text like one", {{70, "<</Font#20(/K#00)>>"}}, false},
              Case{"a signature",
@@ -335,7 +336,7 @@ TEST(FileAccount, NamesWhatIsReadOutOfTheValueOfASignature) {
             file.size(), false, SignatureEnd::Standing::Sound, {}, {begin, begin + value.size()}};
         const LaterChanges changes =
             changes_after(analyze_revisions(bytes, {&end, 1}), end.end_offset);
-        EXPECT_EQ(changes.is_partly_unsigned, test.is_unsigned) << test.name;
+        EXPECT_EQ(changes.verdict == Verdict::UnsignedPart, test.is_unsigned) << test.name;
         EXPECT_EQ(has_trap(bytes), test.is_seen_before) << test.name;  // before anybody signs
     }
 }

@@ -83,7 +83,7 @@ std::string objection(const PreparedUpdate& test, std::optional<bool> is_timesta
     }
     const auto changes =
         changes_after(analyze_revisions(file.bytes(), signatures), signatures[0].end_offset);
-    return changes.covers_latest_revision ? "" : changes.objection;
+    return changes.verdict == Verdict::Allowed ? "" : changes.objection;
 }
 
 TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
@@ -514,6 +514,8 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
     const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R";
     const std::string linked_page =
         "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[<</Subtype/Link/Rect";
+    const std::string states =
+        "<</Subtype/Widget/FT/Ch/T(Place)/Ff 131072/Opt[[(none)( )](AL)]/Rect[9 40 99 60]";
     struct Honest {
         PreparedUpdate change;
         bool needs_signer = false;
@@ -524,6 +526,16 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
                      {{1, catalog + "/Outlines 90 0 R/Dests<</a[90 0 R/Fit]/b[91 0 R/Fit]>>>>"}},
                      {{{90, stream_object("x", "/Subtype/OpenType")},
                        {91, "<</Type/FontDescriptor/FontFile3 90 0 R>>"}}}}},
+             Honest{{"a form that has the number of missing bookmarks",
+                     {{1, catalog + "/Outlines 6 0 R/Dests<</a[6 0 R/Fit]>>>>"}},
+                     {{{6, form_fields + "/SigFlags 3/DR<</Font 14 0 R>>>>"}}}}},
+             Honest{{"a field that has the number of a missing page",
+                     {{1, catalog + "/Dests<</a[9 0 R/Fit]>>>>"}, {9, empty + "/P 3 0 R>>"}},
+                     {{{3, page + "/Resources 5 0 R>>"}}}}},
+             Honest{{"a page that was made from a web site",
+                     {{1, catalog + "/Names<</URLS<</Names[(a)90 0 R]>>>>>>"},
+                      {90, "<</S/SPS/O[3 0 R]>>"}},
+                     {{{3, page + "/Resources 5 0 R>>"}}}}},
              Honest{{"a font for the form in a list that pages share",
                      {{3, page + "/Resources<</Font 14 0 R>>>>"}},
                      {{{14, "<</Helv 13 0 R/New 13 0 R>>"}}}}},
@@ -560,6 +572,10 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
              Honest{{"a list that shows its options",
                      {{9, options + "/AP<</N 22 0 R>>>>"}, {22, options_look}},
                      {{{9, options + "/V(750)/I[1]/AP<</N 20 0 R>>>>"}, {20, options_look}}}},
+                    true},
+             Honest{{"a list that began with no choice",
+                     {{9, states + "/V(none)/AP<</N 17 0 R>>>>"}, {17, stream_object("BT ET")}},
+                     {{{9, states + "/V(AL)/AP<</N 20 0 R>>>>"}, {20, look}}}},
                     true},
              Honest{{"a box to tick",
                      {{9, "<</Subtype/Widget/FT/Btn/T(Place)/AS/Off/Rect[9 40 19 50]>>"}},

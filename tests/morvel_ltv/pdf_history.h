@@ -114,10 +114,12 @@ class PdfHistory {
 
 // The only signature of the file ends at `signed_end`. Whether the verdict on it is anything but
 // calm.
+using Verdict = LaterChanges::Verdict;
+
 inline bool is_suspicious(const PdfHistory& file, std::size_t signed_end) {
     const SignatureEnd signature{signed_end, false};
-    return !changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end)
-                .covers_latest_revision;
+    return changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end).verdict !=
+           Verdict::Allowed;
 }
 
 }  // namespace morvel

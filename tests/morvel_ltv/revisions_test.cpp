@@ -254,9 +254,10 @@ TEST(AnalyzeRevisions, AllowsOnlyHarmlessChanges) {
 
         const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
         ASSERT_EQ(analysis.revisions.size(), 2u) << change.name;
-        EXPECT_EQ(changes_after(analysis, signatures[0].end_offset).suspicious, !change.allowed)
+        EXPECT_EQ(changes_after(analysis, signatures[0].end_offset).verdict != Verdict::Forbidden,
+                  change.allowed)
             << change.name << ": " << analysis.revisions[1].objection;
-        EXPECT_FALSE(changes_after(analysis, file.size()).suspicious);
+        EXPECT_NE(changes_after(analysis, file.size()).verdict, Verdict::Forbidden);
     }
 }
 
@@ -272,8 +273,8 @@ TEST(AnalyzeRevisions, GivesAWorthlessSignatureNoRights) {
         const SignatureEnd signatures[] = {first, signature_in_30(file, standing)};
         const LaterChanges changes =
             changes_after(analyze_revisions(file.bytes(), signatures), first.end_offset);
-        EXPECT_EQ(changes.suspicious, standing == Standing::Worthless);
-        EXPECT_EQ(changes.is_unclear, standing == Standing::Open);
+        EXPECT_EQ(changes.verdict == Verdict::Forbidden, standing == Standing::Worthless);
+        EXPECT_EQ(changes.verdict == Verdict::Unclear, standing == Standing::Open);
     }
 }
 
@@ -285,9 +286,11 @@ TEST(AnalyzeRevisions, TellsWhichFieldsWereFilledIn) {
                   {30, new_signature}}});
     const SignatureEnd signatures[] = {first, signature_in_30(file)};
     const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
-    EXPECT_EQ(changes_after(analysis, first.end_offset).filled_fields,
-              std::vector<std::string>{"b"});
-    EXPECT_TRUE(changes_after(analysis, file.size()).filled_fields.empty());
+    const std::vector<LaterAddition> additions =
+        changes_after(analysis, first.end_offset).additions;
+    ASSERT_EQ(additions.size(), 1U);
+    EXPECT_EQ(additions[0].field_name, "b");
+    EXPECT_TRUE(changes_after(analysis, file.size()).additions.empty());
 }
 
 TEST(AnalyzeRevisions, KeepsToTheLimitsThatASignerSet) {
@@ -317,8 +320,8 @@ TEST(AnalyzeRevisions, KeepsToTheLimitsThatASignerSet) {
             if (is_signed) signatures.push_back(signature_in_30(file));
             signatures.back().is_doc_timestamp = is_timestamp;
             const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
-            return !changes_after(analysis, signatures[0].end_offset, reference(test.reference))
-                        .suspicious;
+            return changes_after(analysis, signatures[0].end_offset, reference(test.reference))
+                       .verdict != Verdict::Forbidden;
         };
         const Update new_field{
             {{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"}, {30, new_signature}}};
@@ -366,7 +369,8 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
         file.update(test.update);
         const auto allows = [&](const ChangeLimits& limits) {
             const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
-            return !changes_after(analysis, signatures[0].end_offset, limits).suspicious;
+            return changes_after(analysis, signatures[0].end_offset, limits).verdict !=
+                   Verdict::Forbidden;
         };
         EXPECT_FALSE(allows({}));
         EXPECT_FALSE(allows(certified("/P 1")));
@@ -395,8 +399,8 @@ TEST(AnalyzeRevisions, CommentsMayBeCorrectedAndTakenBackWhereTheyAreOpen) {
         file.update(update);
         const SignatureEnd signatures[] = {{first}, {second}};
         const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
-        EXPECT_FALSE(changes_after(analysis, first, commenting).suspicious);
-        EXPECT_TRUE(changes_after(analysis, second).suspicious);
+        EXPECT_NE(changes_after(analysis, first, commenting).verdict, Verdict::Forbidden);
+        EXPECT_EQ(changes_after(analysis, second).verdict, Verdict::Forbidden);
 
         // Nothing else may come along with that.
         PdfHistory other = signed_file();
@@ -405,7 +409,7 @@ TEST(AnalyzeRevisions, CommentsMayBeCorrectedAndTakenBackWhereTheyAreOpen) {
         with_more.objects[4] = other_text;
         other.update(with_more);
         const RevisionAnalysis changed = analyze_revisions(other.bytes(), {signatures, 1});
-        EXPECT_TRUE(changes_after(changed, first, commenting).suspicious);
+        EXPECT_EQ(changes_after(changed, first, commenting).verdict, Verdict::Forbidden);
     }
 }
 
@@ -437,8 +441,9 @@ TEST(AnalyzeRevisions, EachSignatureKeepsTheCommentsThatItCovers) {
         file.update(test.update);
         const SignatureEnd signatures[] = {{first}, {second}};
         const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
-        EXPECT_FALSE(changes_after(analysis, first, commenting).suspicious);
-        EXPECT_EQ(changes_after(analysis, second, commenting).suspicious, !test.is_calm);
+        EXPECT_NE(changes_after(analysis, first, commenting).verdict, Verdict::Forbidden);
+        EXPECT_EQ(changes_after(analysis, second, commenting).verdict != Verdict::Forbidden,
+                  test.is_calm);
     }
 }
 
@@ -451,7 +456,8 @@ TEST(AnalyzeRevisions, ASignedCommentIsNoNewOneWhenItIsListedAgain) {
     const SignatureEnd signature{file.size()};
     file.update({{{3, page + " 30 0 R]>>"}}});
     const RevisionAnalysis analysis = analyze_revisions(file.bytes(), {&signature, 1});
-    EXPECT_TRUE(changes_after(analysis, signature.end_offset, commenting).suspicious);
+    EXPECT_EQ(changes_after(analysis, signature.end_offset, commenting).verdict,
+              Verdict::Forbidden);
 }
 
 TEST(AnalyzeRevisions, FindsAChangeBetweenTwoGoodRevisions) {
@@ -462,9 +468,9 @@ TEST(AnalyzeRevisions, FindsAChangeBetweenTwoGoodRevisions) {
     file.update({{{9, "<</Certs[13 0 R]/OCSPs[]>>"}}});
     const SignatureEnd signatures[] = {{first, false}, {second, true}};
     const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
-    EXPECT_TRUE(changes_after(analysis, first).suspicious);
-    EXPECT_FALSE(changes_after(analysis, second).suspicious);
-    EXPECT_TRUE(changes_after(analysis, second).covers_latest_revision);
+    EXPECT_EQ(changes_after(analysis, first).verdict, Verdict::Forbidden);
+    EXPECT_NE(changes_after(analysis, second).verdict, Verdict::Forbidden);
+    EXPECT_EQ(changes_after(analysis, second).verdict, Verdict::Allowed);
     EXPECT_TRUE(analysis.revisions[2].has_doc_timestamp);
 }
 

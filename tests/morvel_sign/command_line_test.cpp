@@ -71,7 +71,8 @@ TEST_F(MorvelSign, BoxStandsUprightInItsRectangleOnEveryPage) {
             EXPECT_GT(right - left, bottom - top);
             words += (*i)[5].str() + " ";
         }
-        EXPECT_EQ(words, "Жељко Šćepanović Сагласан сам ");
+        EXPECT_TRUE(words.starts_with("Жељко Šćepanović ")) << words;
+        EXPECT_NE(words.find("Reason: Сагласан сам "), std::string::npos) << words;
     }
 }
 
@@ -82,7 +83,7 @@ TEST_F(MorvelSign, FailureLeavesNoFile) {
         [](const orvan::ServedRequest&) { return orvan::ServedReply{.status = 503}; });
     const std::pair<std::string, std::string> cases[] = {
         {command("in.pdf out.pdf", "--tsa " + unfit.url()), "HTTP 503 Service Unavailable"},
-        {command("in.pdf out.pdf", "--page 2"), "page 1 (1-indexed: 2) not found"},
+        {command("in.pdf out.pdf", "--page 2 --rect 1,2,30,40"), "page is out of range"},
         {command("in.pdf out.pdf", "--page 0"), "--page: not a page number: 0"},
         {command("in.pdf out.pdf", "--rect 1,2,3"), "--rect: not x,y,w,h"},
         {command("in.pdf out.pdf", "--rect 1,2,3,-4"), "--rect: not x,y,w,h"},

@@ -156,6 +156,17 @@ TEST_F(SignDocument, ASignedFormTakesNoForgottenSignature) {
               "text Signature1 ");
 }
 
+// Poppler gives the first free number to a font that it brings.
+TEST_F(SignDocument, NobodyTakesTheNumbersOfMissingObjects) {
+    const SharedBytes file =
+        orvan::share(build_pdf({"<</Type/Catalog/Pages 2 0 R/Outlines 4 0 R>>",
+                                "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]>>",
+                                "<</Type/Page/Parent 2 0 R>>"}));
+    const Document document = Document::open(sign(file, make_signer()));
+    EXPECT_TRUE(document.lists({4, 0}));
+    EXPECT_TRUE(document.object({4, 0}).isNull());
+}
+
 TEST_F(SignDocument, TextsAreReadableAnywhere) {
     SignerConfig config;
     config.reason = "Сагласан";

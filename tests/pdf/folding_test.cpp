@@ -15,11 +15,20 @@ TEST(Folding, LettersAndFiguresOfOtherKeyboardsAreTheSame) {
         {U"\u06F1\u06F3\u06F8\u06F7", U"1387"},
     };
     for (const auto& [one, other] : same) {
-        EXPECT_EQ(fold_text(one, true, Lines::OfAPage).codes,
-                  fold_text(other, true, Lines::OfAQuery).codes);
+        EXPECT_EQ(fold_text(one, true, Lines::OfAPage, Scripts::Own).codes,
+                  fold_text(other, true, Lines::OfAQuery, Scripts::Own).codes);
     }
-    EXPECT_NE(fold_text(U"\u0628", true, Lines::OfAPage).codes,
-              fold_text(U"\u062A", true, Lines::OfAQuery).codes);
+    EXPECT_NE(fold_text(U"\u0628", true, Lines::OfAPage, Scripts::Own).codes,
+              fold_text(U"\u062A", true, Lines::OfAQuery, Scripts::Own).codes);
+}
+
+TEST(Folding, NamesAreTheSameInBothScriptsForWhoeverLooksForThem) {
+    const auto is_same = [](std::u32string_view one, std::u32string_view other, Scripts scripts) {
+        return fold_text(one, true, Lines::OfAPage, scripts).codes ==
+               fold_text(other, true, Lines::OfAQuery, scripts).codes;
+    };
+    EXPECT_TRUE(is_same(U"Љубиша Живковић", U"Ljubiša Živković", Scripts::Any));
+    EXPECT_FALSE(is_same(U"до", U"do", Scripts::Own));
 }
 
 }  // namespace

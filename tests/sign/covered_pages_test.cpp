@@ -106,13 +106,6 @@ Look second_field(const std::string& rect) {
                              "]/P 3 0 R>>"}}};
 }
 
-std::string told(const morvel::LaterAddition& addition) {
-    std::string text = addition.words + (addition.draws ? "…" : "");
-    for (const std::string& line : addition.lines)
-        text += (addition.is_on_lines ? " on " : " beside ") + line;
-    return text;
-}
-
 class CoveredPages : public testing::Test {
   protected:
     CoveredPages() {
@@ -342,7 +335,7 @@ TEST_F(CoveredPages, SignedTextCountsThoughItsLengthIsWrong) {
     EXPECT_TRUE(judge(file).modified_after_signing);
 }
 
-// As handwriting does. People are told with which words it can be read.
+// As handwriting does.
 TEST_F(CoveredPages, APenMayCrossWords) {
     const std::string rect = "300 400 400 435";
     const Look pen =
@@ -351,8 +344,7 @@ TEST_F(CoveredPages, APenMayCrossWords) {
         return "BT /F1 11 Tf 321 414 Td (" + word + ") Tj ET";
     };
     // As in scans, of which nobody knows what they say.
-    const std::string letter = "321 414 1.5 8 re 321 414 5 1.5 re f ",
-                      moved = "q 1 0 0 1 8 0 cm ";
+    const std::string letter = "321 414 1.5 8 re 321 414 5 1.5 re f ", moved = "q 1 0 0 1 8 0 cm ";
     const std::pair<std::string, bool> cases[] = {
         {text("signature"), true},
         {text("100"), false},
@@ -407,7 +399,7 @@ TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
         sign("10 0 R 20 0 R", test.filled, beside_text);
         const auto first = judge(file);
         EXPECT_FALSE(first.modified_after_signing) << first.summary;
-        EXPECT_NE(first.summary.find("the field \"Size\" on page 1 says \"large"),
+        EXPECT_NE(first.summary.find("the field \"Size\" on page 1"),
                   std::string::npos)
             << first.summary;
     }
@@ -522,57 +514,52 @@ TEST_F(CoveredPages, PaleAndCroppedTextCounts) {
 }
 
 // What is allowed, but people should know of.
-TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
+TEST_F(CoveredPages, WhatLaterSignersMayAddIsNamedAndMarked) {
     struct Case {
         const char* name;
         std::string page, look;
-        const char* told;
     };
     for (const Case& test : {
-             Case{"on blank paper", "", name, "Signed by B"},
-             Case{"through a line", "280 420 m 480 420 l S", name, "Signed by B"},
-             Case{"over a line", "280 420 m 480 420 l S", white + name, "Signed by B"},
-             Case{"in a tinted box", "0.95 g 290 390 120 60 re f", white + name, "Signed by B"},
-             Case{"over the edge of one", "0.9 g 290 390 60 60 re f", white + name, "Signed by B"},
+             Case{"on blank paper", "", name},
+             Case{"through a line", "280 420 m 480 420 l S", name},
+             Case{"over a line", "280 420 m 480 420 l S", white + name},
+             Case{"in a tinted box", "0.95 g 290 390 120 60 re f", white + name},
+             Case{"over the edge of one", "0.9 g 290 390 60 60 re f", white + name},
              Case{"a box beside its label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET",
-                  "0 0 100 35 re S " + name, "Signed by B beside Buyer:"},
+                  "0 0 100 35 re S " + name},
              Case{"a box close to its label", "BT /F1 12 Tf 266 410 Td (Buyer) Tj ET",
-                  "0 0 100 35 re S BT /F1 8 Tf 8 6 Td (Signed by B) Tj ET",
-                  "Signed by B beside Buyer"},
+                  "0 0 100 35 re S BT /F1 8 Tf 8 6 Td (Signed by B) Tj ET"},
              Case{"a long line of which little is seen", "BT /F1 9 Tf 300 394 Td (Ina) Tj ET",
-                  "1 G 0 0 m 100 0 l S 0 G 0 0 m 5 0 l S", "… on Ina"},
+                  "1 G 0 0 m 100 0 l S 0 G 0 0 m 5 0 l S"},
              Case{"a digit made of two", "",
-                  "BT /F1 12 Tf 20 10 Td (3) Tj -1 0 0 1 27 10 Tm (3) Tj ET", "…"},
+                  "BT /F1 12 Tf 20 10 Td (3) Tj -1 0 0 1 27 10 Tm (3) Tj ET"},
              Case{"a digit in the next cell", "BT /F1 12 Tf 350 410 Td (1) Tj ET",
-                  "BT /F1 12 Tf 20 10 Td (9) Tj ET", "9 beside 1"},
+                  "BT /F1 12 Tf 20 10 Td (9) Tj ET"},
              Case{"an amount in a column of others", "BT /F1 12 Tf 320 430 Td (100) Tj ET",
-                  "BT /F1 12 Tf 20 10 Td (900) Tj ET", "900 beside 100"},
+                  "BT /F1 12 Tf 20 10 Td (900) Tj ET"},
              Case{"a word in the blank of a sentence",
                   "BT /F1 12 Tf 250 410 Td (a rent of) Tj 110 0 Td (euros) Tj ET",
-                  "BT /F1 12 Tf 20 10 Td (nine) Tj ET", "nine beside a rent of beside euros"},
+                  "BT /F1 12 Tf 20 10 Td (nine) Tj ET"},
              Case{"a number on the line of a sentence",
                   "BT /F1 12 Tf 250 410 Td (Pay ______________ euros) Tj ET",
-                  "BT /F1 12 Tf 40 10 Td (900) Tj ET", "900 on Pay ______________ euros"},
-             Case{"beside the ink of a scan, which may be an amount", "280 404 5 9 re f", name,
-                  "Signed by B"},
+                  "BT /F1 12 Tf 40 10 Td (900) Tj ET"},
+             Case{"beside the ink of a scan, which may be an amount", "280 404 5 9 re f", name},
              // What stands apart is marked on its page, and that is all.
-             Case{"a word apart from a label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET", name,
-                  "Signed by B beside Buyer:"},
+             Case{"a word apart from a label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET", name},
              Case{"a tick in a box", "300 400 18 18 re S BT /F1 12 Tf 330 405 Td (I agree) Tj ET",
-                  "2 w 2 9 m 7 2 l 17 17 l S", "… beside I agree"},
+                  "2 w 2 9 m 7 2 l 17 17 l S"},
              Case{"an amount in the next cell",
                   "200 400 90 20 re 290 400 90 20 re S BT /F1 12 Tf 210 405 Td (Total) Tj ET",
-                  "BT /F1 12 Tf 20 5 Td (900) Tj ET", "900 beside Total"},
+                  "BT /F1 12 Tf 20 5 Td (900) Tj ET"},
              Case{"a date on a line", "BT /F1 12 Tf 250 410 Td (Due on ____________) Tj ET",
-                  "BT /F1 12 Tf 10 11 Td (1 May) Tj ET", "1 May on Due on ____________"},
+                  "BT /F1 12 Tf 10 11 Td (1 May) Tj ET"},
              Case{"an amount below the head of a column", "BT /F1 12 Tf 320 430 Td (Total) Tj ET",
-                  "BT /F1 12 Tf 20 10 Td (900) Tj ET", "900 beside Total"},
+                  "BT /F1 12 Tf 20 10 Td (900) Tj ET"},
              Case{"on a line between words",
-                  "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET", name,
-                  "Signed by B on Buyer: __________________ Ana"},
+                  "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET", name},
              Case{"a frame on the letters below",
-                  "BT /F1 9 Tf 300 394 Td (Buyer, place and date) Tj ET", "0 0 100 35 re S " + name,
-                  "Signed by B… on Buyer, place and date"},
+                  "BT /F1 9 Tf 300 394 Td (Buyer, place and date) Tj ET",
+                  "0 0 100 35 re S " + name},
          }) {
         SCOPED_TRACE(test.name);
         morvel::SignedFile file(folder.path());
@@ -581,20 +568,9 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
         EXPECT_FALSE(first.modified_after_signing) << first.summary;
         ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
         EXPECT_EQ(first.later_additions[0].field_name, "Signature2");
-        EXPECT_EQ(told(first.later_additions[0]), test.told);
+        EXPECT_EQ(first.later_additions[0].page, 0U);
+        EXPECT_FALSE(first.later_places.empty());
     }
-}
-
-TEST_F(CoveredPages, WordsOnALineOfTheirOwnAreToldBesideIt) {
-    morvel::SignedFile file(folder.path());
-    file.update({{{4, stream_object("BT /F1 12 Tf 200 420 Td (The price is 100) Tj "
-                                    "0 -15 Td (The seller is liable for damages) Tj ET")}}});
-    const Look look =
-        drawing("290 400 390 435", "BT /F1 12 Tf 4 20 Td (000) Tj /F1 8 Tf 60 -16 Td (Ana) Tj ET");
-    const auto first = judge(file.sign().show(look).sign("second"));
-    ASSERT_EQ(first.later_additions.size(), 2U) << first.summary;
-    EXPECT_EQ(told(first.later_additions[0]), "000 beside The price is 100");
-    EXPECT_EQ(told(first.later_additions[1]), "Ana on The seller is liable for damages");
 }
 
 // "900" in a state of its own.
@@ -641,65 +617,6 @@ TEST_F(CoveredPages, WhatOtherProgramsMayShowOtherwiseIsUnclear) {
         ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
         EXPECT_EQ(first.later_additions[0].is_unclear, test.is_unclear);
     }
-}
-
-TEST_F(CoveredPages, WordsAreReadWhicheverWayThePageIsTurned) {
-    for (const int degrees : {90, 270}) {
-        SCOPED_TRACE(degrees);
-        morvel::SignedFile file(folder.path());
-        file.update(
-            {{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/Rotate " + std::to_string(degrees) + ">>"},
-              {4, stream_object("BT /F1 12 Tf 210 405 Td (Total:) Tj ET")}}});
-        const Look amount = drawing("300 400 400 435", "BT /F1 12 Tf 20 5 Td (900 000) Tj ET");
-        const auto first = judge(file.sign().show(amount).sign("second"));
-        ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
-        EXPECT_EQ(told(first.later_additions[0]), "900 000 beside Total:");
-    }
-}
-
-// Fonts can call their letters whatever they like.
-TEST_F(CoveredPages, OnlyWhatIsSeenIsRead) {
-    const std::string lie = stream_object(
-        "begincmap 1 begincodespacerange <00><FF> endcodespacerange "
-        "2 beginbfrange <30><39><0041> <41><7A><200B> endbfrange endcmap");
-    morvel::SignedFile file(folder.path());
-    file.update({{{4, stream_object("BT /F1 12 Tf 210 405 Td (Total) Tj ET")},
-                  {5, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 60 0 R>>"},
-                  {60, lie}}});
-    const Look amount = drawing("300 400 400 435", "BT /F1 12 Tf 20 5 Td (900 000) Tj ET");
-    const auto first = judge(file.sign().show(amount).sign("second"));
-    ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
-    EXPECT_EQ(told(first.later_additions[0]), "…");
-}
-
-// However small or squeezed it is.
-TEST_F(CoveredPages, AnEightIsNotReadAsAThree) {
-    const std::string three = stream_object(
-        "begincmap 1 begincodespacerange <00><FF> endcodespacerange "
-        "1 beginbfchar <38><0033> endbfchar endcmap");
-    for (const char* squeezed : {"100 Tz 24", "33 Tz 16", "100 Tz 5"}) {
-        SCOPED_TRACE(squeezed);
-        morvel::SignedFile file(folder.path());
-        file.update({{{5, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 60 0 R>>"},
-                      {60, three}}});
-        const std::string text = squeezed;
-        const std::size_t size = text.rfind(' ');
-        const Look amount =
-            drawing("300 400 400 435", "BT " + text.substr(0, size) + " /F1" + text.substr(size) +
-                                           " Tf 20 5 Td (800) Tj ET");
-        const auto first = judge(file.sign().show(amount).sign("second"));
-        ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
-        EXPECT_EQ(first.later_additions[0].words, "");
-    }
-}
-
-// Its points are a few pixels large, and not always as wide as high.
-TEST_F(CoveredPages, ASmallDateIsRead) {
-    morvel::SignedFile file(folder.path());
-    const Look date = drawing("300 400 400 435", "BT /F1 8 Tf 26.37 3.6 Td (31.12.2026) Tj ET");
-    const auto first = judge(file.sign().show(date).sign("second"));
-    ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
-    EXPECT_EQ(first.later_additions[0].words, "31.12.2026");
 }
 
 // Ink that is no text can be an amount in a scan.
@@ -752,6 +669,29 @@ TEST_F(CoveredPages, WhatIsNewIsMarkedAndNothingElse) {
             EXPECT_LT(place.rect.y + place.rect.height, end_of_clause);
             EXPECT_LT(place.rect.height, 30 / height);
         }
+    }
+}
+
+// Nothing but the marks tells people of it: a stroke makes a 3 of an 8, and a point a thousand of one.
+TEST_F(CoveredPages, HoweverSmallItIsItIsMarked) {
+    for (const char* content : {
+             "49.8 16.8 .4 .4 re f",
+             "0.1 w 48 17 m 52 17 l S",
+             "0.93 g 49 15 2 4 re f",
+             "1 g 49.5 15 1 4 re f",
+             "BT /F1 12 Tf 47 13 Td (8) Tj ET 1 g 46 15 2 1.5 re 46 18 2 1.5 re f",
+         }) {
+        SCOPED_TRACE(content);
+        const auto first = judge(morvel::SignedFile(folder.path())
+                                     .sign()
+                                     .show(drawing("300 400 400 435", content))
+                                     .sign("second"));
+        EXPECT_FALSE(first.modified_after_signing) << first.summary;
+        ASSERT_EQ(first.later_places.size(), 1U) << first.summary;
+        const NormRect place = first.later_places[0].rect;
+        const double x = 350.0 / 612, y = (792 - 417.0) / 792;
+        EXPECT_TRUE(place.x < x && x < place.x + place.width) << place.x << " " << place.width;
+        EXPECT_TRUE(place.y < y && y < place.y + place.height) << place.y << " " << place.height;
     }
 }
 
@@ -831,31 +771,24 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideANote) {
 }
 
 // Whatever it is: an amount can be changed by anything.
-TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
+TEST_F(CoveredPages, WhatComesIntoALineIsMarked) {
     struct Case {
         const char* name;
         std::string annotation;
-        std::vector<std::string> lines = {"until March"};
         std::string pages = {};  // what they inherit
     };
     const std::string field = "/Subtype/Widget/FT/Tx/T(Note)/F 4/DA(/F1 18 Tf 0 g)/V";
     for (const Case& test : {
              Case{"a digit in a field across the line",
-                  field + "(          9)/Rect[60 690 400 720]",
-                  {"Pay 100 euros"}},
+                  field + "(          9)/Rect[60 690 400 720]"},
              Case{"a value below it", field + "(9)/Rect[60 600 400 625]"},
              Case{"a digit that other viewers draw",
-                  "/Subtype/Ink/InkList[[115 700 110 712]]/Rect[300 690 364 715]",
-                  {"Pay 100 euros"}},
+                  "/Subtype/Ink/InkList[[115 700 110 712]]/Rect[300 690 364 715]"},
              Case{"a note that other viewers draw elsewhere",
                   "/Subtype/FreeText/DA(/F1 9 Tf)/Contents(Agreed)/Rect[300 20 364 45]"},
              Case{"a note that some viewers do not turn with its page",
-                  "/Subtype/Text/Contents(more)/Rect[60 600 200 612]",
-                  {"Pay 100 euros", "until March"},
-                  "/Rotate 90"},
-             Case{"words close behind",
-                  "/Subtype/FreeText/Contents(more)/Rect[207 690 267 720]",
-                  {"Pay 100 euros"}},
+                  "/Subtype/Text/Contents(more)/Rect[60 600 200 612]", "/Rotate 90"},
+             Case{"words close behind", "/Subtype/FreeText/Contents(more)/Rect[207 690 267 720]"},
          }) {
         SCOPED_TRACE(test.name);
         morvel::SignedFile file(folder.path());
@@ -873,7 +806,6 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         ASSERT_EQ(compared->harms[0].additions.size(), 1U);
-        EXPECT_EQ(compared->harms[0].additions[0].lines, test.lines);
         EXPECT_FALSE(compared->harms[0].places.empty());  // whoever draws it
         EXPECT_NE(compared->harms[0].harm, morvel::Harm::Changed);
     }
@@ -881,13 +813,12 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
 
 // They lie on words by their nature. But a look can say something itself, and viewers who do not
 // take it draw the mark in its own colour.
-TEST_F(CoveredPages, MarksOnWordsAreToldWithThem) {
+TEST_F(CoveredPages, MarkersMayLieOnWords) {
     struct Case {
         const char* name;
         const char* entries;
         const char* look;
         morvel::Harm harm;
-        const char* told = "… on Pay 100";
     };
     const char* yellow = "/H gs 1 1 0 rg 0 0 100 35 re f";
     for (const Case& test : {
@@ -907,10 +838,9 @@ TEST_F(CoveredPages, MarksOnWordsAreToldWithThem) {
              Case{"a line that is cut off", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
                   "1 0 0 RG 40 0 8 35 re W n 0 14 m 100 14 l S", morvel::Harm::Added},
              Case{"a line like paper", "/StrikeOut/C[1 1 1]/AP<</N 51 0 R>>",
-                  "1 G 0 14 m 100 14 l S", morvel::Harm::Added, " on Pay 100"},
+                  "1 G 0 14 m 100 14 l S", morvel::Harm::Added},
              Case{"a light digit", "/Highlight/C[1 1 0]/AP<</N 51 0 R>>",
-                  "/H gs 1 0.8 0 rg BT /F1 24 Tf 88 10 Td (0) Tj ET", morvel::Harm::Added,
-                  "… on Pay 100"},
+                  "/H gs 1 0.8 0 rg BT /F1 24 Tf 88 10 Td (0) Tj ET", morvel::Harm::Added},
              Case{"black to some", "/Highlight/C[0 0 0]/AP<</N 51 0 R>>", "",
                   morvel::Harm::Changed},
              Case{"black without a look", "/Highlight/C[0 0 0]", "", morvel::Harm::Changed},
@@ -936,7 +866,6 @@ TEST_F(CoveredPages, MarksOnWordsAreToldWithThem) {
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].harm, test.harm);
         ASSERT_EQ(compared->harms[0].additions.size(), 1U);
-        EXPECT_EQ(told(compared->harms[0].additions[0]), test.told);
         EXPECT_FALSE(compared->harms[0].places.empty());
     }
 }
@@ -949,12 +878,11 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
         const char* former;
         const char* filled;
         morvel::Harm harm = morvel::Harm::Changed;
-        const char* told = "one beside Pay 100";
     };
     const auto drawn = [](const std::string& content) {
         return stream_object(content,
                              "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<"
-                             "/Font<</F1 5 0 R>>>>");
+                             "/Font<</F1 5 0 R/F2 7 0 R>>>>");
     };
     const auto written = [&](const std::string& text) {
         return drawn("BT /F1 12 Tf 2 6 Td (" + text + ") Tj ET");
@@ -966,16 +894,13 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
              Case{"white ground", beside_text, "/FT/Tx/MK<</BG[1 1 1]>>",
                   "/FT/Tx/MK<</BG[1 1 1]>>/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added},
              Case{"tinted ground", beside_text, "/FT/Tx/MK<</BG[.8 .9 1]>>",
-                  "/FT/Tx/MK<</BG[.8 .9 1]>>/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added,
-                  "one beside Pay 100"},
+                  "/FT/Tx/MK<</BG[.8 .9 1]>>/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added},
              Case{"tick in a circle", beside_text,
                   "/FT/Btn/AS/Off/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>",
-                  "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>", morvel::Harm::Added,
-                  "… beside Pay 100"},
+                  "/FT/Btn/V/Yes/AS/Yes/AP<</N<</Off 62 0 R/Yes 63 0 R>>>>", morvel::Harm::Added},
              Case{"a list that is drawn anew", beside_text,
                   "/FT/Ch/Opt[(nine)(one)]/AP<</N 67 0 R>>",
-                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 68 0 R>>", morvel::Harm::Added,
-                  "nine one on nine on one"},
+                  "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 68 0 R>>", morvel::Harm::Added},
              Case{"a list that hides an option", beside_text,
                   "/FT/Ch/Opt[(nine)(one)]/AP<</N 67 0 R>>",
                   "/FT/Ch/Opt[(nine)(one)]/V(one)/AP<</N 69 0 R>>"},
@@ -989,13 +914,19 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
              Case{"a chosen line that says more", beside_text, "/FT/Ch/Opt[(one)]/AP<</N 70 0 R>>",
                   "/FT/Ch/Opt[(one)]/V(one)/AP<</N 72 0 R>>"},
              Case{"where to sign", beside_text, "/FT/Sig/AP<</N 73 0 R>>",
-                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>", morvel::Harm::Added, "one on Sign here"},
+                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>", morvel::Harm::Added},
+             Case{"who is to sign", beside_text, "/FT/Sig/AP<</N 76 0 R>>",
+                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>", morvel::Harm::Added},
+             Case{"until when to sign", beside_text, "/FT/Sig/AP<</N 77 0 R>>",
+                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
+             Case{"words that stand apart from where to sign", beside_text,
+                  "/FT/Sig/AP<</N 78 0 R>>", "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
              Case{"other words where to sign", beside_text, "/FT/Sig/AP<</N 60 0 R>>",
                   "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
              Case{"an amount where to sign", beside_text, "/FT/Sig/AP<</N 65 0 R>>",
                   "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
              Case{"a chosen line of a list", beside_text, "/FT/Ch/Opt[(one)]/AP<</N 70 0 R>>",
-                  "/FT/Ch/Opt[(one)]/V(one)/AP<</N 71 0 R>>", morvel::Harm::Added, "one… on one"},
+                  "/FT/Ch/Opt[(one)]/V(one)/AP<</N 71 0 R>>", morvel::Harm::Added},
              Case{"words that vanish", beside_text, "/FT/Tx/AP<</N 60 0 R>>",
                   "/FT/Tx/V(x)/AP<</N 64 0 R>>"},
              Case{"words until a tick comes", beside_text,
@@ -1007,15 +938,27 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
              Case{"a sum of nothing", beside_text,
                   "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(0.00)/AP<</N 75 0 R>>",
                   "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(900)/AP<</N 66 0 R>>",
-                  morvel::Harm::Added, "900 on 0.00"},
+                  morvel::Harm::Added},
+             Case{"a share of nothing", beside_text,
+                  "/FT/Tx/AA<</F<</S/JavaScript/JS(x)>>>>/AP<</N 79 0 R>>",
+                  "/FT/Tx/AA<</F<</S/JavaScript/JS(x)>>>>/V(900)/AP<</N 66 0 R>>",
+                  morvel::Harm::Added},
+             Case{"a sum that a font calls nothing", beside_text,
+                  "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(0.00)/AP<</N 80 0 R>>",
+                  "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(900)/AP<</N 66 0 R>>"},
+             Case{"a small one", beside_text,
+                  "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(0.00)/AP<</N 81 0 R>>",
+                  "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/V(900)/AP<</N 66 0 R>>"},
+             Case{"a sum of nothing behind a number", "133 695 145 722",
+                  "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/AP<</N 82 0 R>>",
+                  "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/AP<</N 64 0 R>>"},
              Case{"without a look", beside_text, "/FT/Tx/DA(/F1 12 Tf)/MaxLen 3",
-                  "/FT/Tx/DA(/F1 12 Tf)/MaxLen 3/V(900000)", morvel::Harm::Added,
-                  "900000 beside Pay 100"},
+                  "/FT/Tx/DA(/F1 12 Tf)/MaxLen 3/V(900000)", morvel::Harm::Added},
              Case{"a digit under a white ground", over_digit, "/FT/Tx/MK<</BG[1 1 1]>>",
                   "/FT/Tx/MK<</BG[1 1 1]>>/V(x)/AP<</N 64 0 R>>"},
              Case{"a value that nobody sees", beside_text, "/FT/Tx", "/FT/Tx/V(x)/AP<</N 64 0 R>>"},
              Case{"a number behind an amount", "172 690 272 725", "/FT/Tx",
-                  "/FT/Tx/V(900)/AP<</N 66 0 R>>", morvel::Harm::Added, "900 beside Pay 100"},
+                  "/FT/Tx/V(900)/AP<</N 66 0 R>>", morvel::Harm::Added},
              Case{"half a digit under a white ground", "119 695 126 722", "/FT/Tx/MK<</BG[1 1 1]>>",
                   "/FT/Tx/MK<</BG[1 1 1]>>/V(x)/AP<</N 64 0 R>>"},
              Case{"a field that is a line through words", "70 707 170 708",
@@ -1035,6 +978,12 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                        "/Encoding/WinAnsiEncoding>>"},
                       {6, "<</Fields[50 0 R]/DR<</Font<</F1 5 0 R>>>>>>"},
                       {50, field(test.former)},
+                      {7,
+                       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
+                       "/Encoding/WinAnsiEncoding/ToUnicode 8 0 R>>"},
+                      {8, stream_object("begincmap 1 begincodespacerange <00><FF> "
+                                        "endcodespacerange 1 beginbfchar <38><0030> endbfchar "
+                                        "endcmap")},
                       {60, written("nine")},
                       {61, written("one")},
                       {62, drawn(circle)},
@@ -1044,6 +993,13 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                       {73, written("Sign here")},
                       {74, drawn("20 12 3 9 re 25 12 3 9 re f")},
                       {75, written("0.00")},
+                      {76, written("Potpis kupca")},
+                      {77, written("Before signature")},
+                      {78, drawn("BT /F1 9 Tf 2 6 Td (Sign) Tj 60 0 Td (free) Tj ET")},
+                      {79, written("0%")},
+                      {80, drawn("BT /F2 12 Tf 2 6 Td (8.88) Tj ET")},
+                      {81, drawn("BT /F2 5 Tf 2 6 Td (8.88) Tj ET")},
+                      {82, written("0")},
                       {66, written("900")},
                       {67, drawn("BT /F1 12 Tf 2 22 Td (nine) Tj 0 -14 Td (one) Tj ET")},
                       {68, drawn("BT /F1 9 Tf 12 20 Td (nine) Tj 0 -12 Td (one) Tj ET")},
@@ -1059,10 +1015,6 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].harm, test.harm);
-        if (test.harm == morvel::Harm::Added) {
-            ASSERT_EQ(compared->harms[0].additions.size(), 1U);
-            EXPECT_EQ(told(compared->harms[0].additions[0]), test.told);
-        }
     }
 }
 

@@ -1,22 +1,21 @@
-// Signs a PDF from the command line, so that the library's signatures can be judged from outside.
+// Signs a PDF from the command line as the window does, so that its signatures can be judged from
+// outside.
 
 #include <openssl/crypto.h>
-#include <openssl/rand.h>
 
 #include <iostream>
-#include <optional>
 
 #include "arguments.h"
 #include "base/file.h"
+#include "forms/drawn_fields.h"
 #include "morvel/core/errors.h"
-#include "morvel/signer/sign_document.h"
 #include "morvel/signer/software_signer.h"
-#include "morvel/tsp/tsa_client.h"
 #include "pdf/handlers/opening.h"
 #include "pdf/handlers/signed_pages.h"
 #include "sign/document_bytes.h"
+#include "sign/page_geometry.h"
 #include "sign/signable.h"
-#include "signature_box.h"
+#include "sign/signing_body.h"
 
 namespace {
 
@@ -41,56 +40,42 @@ morvel::SecretText read_password(const std::filesystem::path& path) {
     return password;
 }
 
-// Fields are told apart by their names, and the document may have any name already.
-std::string new_field_name() {
-    orvan::Bytes random(4);
-    if (RAND_bytes(random.data(), static_cast<int>(random.size())) != 1) {
-        throw std::runtime_error("no random source");
-    }
-    return "Signature-" + orvan::hex_lower(random);
+// As the window shows the document, so that all other programs show the same.
+orvan::SharedBytes document_to_sign(orvan::pdf::Engine& engine, const Arguments& arguments) {
+    const orvan::SharedBytes file = orvan::share(read(arguments.input));
+    orvan::sign::require_unprotected(file);
+    orvan::pdf::engine_load_document(engine, "file", file, {});
+    orvan::forms::draw_opened_fields(engine, "file");
+    return orvan::sign::document_to_sign(engine, "file");
 }
 
-// What the certificates of the chain take, and enough for all that stands around them.
-std::size_t estimated_size(const morvel::Signer& signer) {
-    std::size_t size = 8192;
-    for (const orvan::Bytes& certificate : signer.certificate_chain_der()) {
-        size += certificate.size();
-    }
-    return size;
+orvan::SignatureRect place_on_page(const orvan::SharedBytes& document, const Arguments& arguments) {
+    const auto [x, y, width, height] = *arguments.rect;
+    const auto frames = orvan::sign::collect_page_frames(orvan::pdfobj::Document::open(document));
+    const std::size_t page = arguments.page - 1;
+    if (page >= frames.size()) return {page, {}};  // signing tells
+    return {page, orvan::pdfobj::pdf_rect_to_norm(frames[page], {x, y, x + width, y + height})};
 }
 
-// Through the same doors as in the window: what readers would take in different ways is written
-// plainly or refused, and a signature that spoils others is never written.
 void sign(const Arguments& arguments) {
     const morvel::SoftwareSigner signer = morvel::load_pkcs12_signer(
         read(arguments.key_file), read_password(arguments.password_file));
-    morvel::SignerConfig config;
-    config.field_name = new_field_name();
+    const auto certificate = morvel::Certificate::parse(signer.certificate_der());
     orvan::pdf::Engine engine;
-    const morvel::ComparerOf comparer = orvan::pdf::signed_pages_comparer(engine);
-    orvan::pdf::engine_load_document(engine, "file", orvan::share(read(arguments.input)), {});
-    const orvan::SharedBytes file = orvan::sign::document_to_sign(engine, "file");
-    orvan::sign::require_signable({.bytes = file, .comparer = comparer}, config.field_name);
-    config.reason = arguments.reason;
-    config.location = arguments.location;
-    config.content_size = estimated_size(signer);
-    config.page_index = arguments.page - 1;
-    if (arguments.rect) {
-        config.appearance = morvel_sign::signature_box(file, arguments, signer);
-    }
-    std::optional<morvel::SignatureTimestamp> timestamp;
-    if (arguments.tsa_url) {
-        timestamp.emplace(
-            morvel::TsaClient{.url = *arguments.tsa_url, .timeout = std::chrono::seconds(20)});
-        config.timestamp_provider = timestamp->provider();
-    }
-
-    const auto signed_file = orvan::share(morvel::sign_document(file, signer, config));
-    if (timestamp) timestamp->require_success();
-    orvan::sign::require_sound_signatures({.bytes = signed_file, .comparer = comparer},
-                                          config.field_name);
+    const orvan::SharedBytes document = document_to_sign(engine, arguments);
+    orvan::sign::SignRequest request;
+    request.signer_name = certificate.common_name().value_or(certificate.subject_text());
+    request.reason = arguments.reason;
+    request.location = arguments.location;
+    request.visible = arguments.rect.has_value();
+    if (request.visible) request.rect = place_on_page(document, arguments);
+    request.timestamp = arguments.tsa_url.has_value();
+    request.tsa_url = arguments.tsa_url;
+    request.embed_ltv = false;
+    const auto outcome = orvan::sign::sign_pdf_bytes(request, signer, document, nullptr,
+                                                     orvan::pdf::signed_pages_comparer(engine));
     try {
-        orvan::write_file(arguments.output, *signed_file);
+        orvan::write_file(arguments.output, *outcome.file);
     } catch (const orvan::FileError& error) {
         throw std::runtime_error(arguments.output.string() + ": " + error.what());
     }

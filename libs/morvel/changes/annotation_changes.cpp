@@ -171,7 +171,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     if (is_comment(annotation)) {
         // One that was there does not become new by being listed elsewhere.
         if (!before_.object(id_of(annotation)).isNull()) return may_correct(id_of(annotation));
-        if (is_by_an_authority()) return false;
+        if (revision_.is_by_an_authority()) return false;
         comments_.insert(id_of(annotation));
         return true;
     }
@@ -179,7 +179,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     const bool is_own = belongs_to(own_, annotation);
     const bool is_seen = !is_unseen_annotation(annotation) && !takes_no_room(annotation);
     if (!is_seen && is_own) return true;
-    if (is_by_an_authority()) return false;
+    if (revision_.is_by_an_authority()) return false;
     revision_.deeds.push_back({title_of(annotation) + " came", Liberty::None});
     if (annotation.hasKey("/Rect")) revision_.deeds.back().field = field_name(annotation);
     // Viewers take all fields of one name for one field, and show the value of any of them.
@@ -197,7 +197,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
 }
 
 bool AnnotationJudge::may_correct(ObjectId annotation) {
-    if (is_by_an_authority() || !revision_.comments.contains(annotation)) return false;
+    if (revision_.is_by_an_authority() || !revision_.comments.contains(annotation)) return false;
     comments_.insert(annotation);
     revision_.deeds.push_back(
         {.what = "a comment was changed", .liberty = Liberty::Comment, .comment = annotation});
@@ -210,17 +210,13 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
     if (!field.isDictionary() || is_filled_in(field)) return false;
     const bool is_own = belongs_to(own_, field);
     if (is_signature_field(field) && !is_own) return false;
-    if (is_by_an_authority()) {
+    if (revision_.is_by_an_authority()) {
         return is_own && has_blank_look(field) && has_blank_look(after_.object(id));
     }
     revision_.deeds.push_back(
         {title_of(field) + " was changed", Liberty::FillIn, field_name(field), !is_own});
     filled_.insert(id);
     return true;
-}
-
-void AnnotationJudge::fill_in(const std::string& what) {
-    if (!is_by_an_authority()) revision_.deeds.push_back({what, Liberty::FillIn});
 }
 
 void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
@@ -259,8 +255,9 @@ void AnnotationJudge::note_drawn_pages(std::set<ObjectId> drawn) {
                 if (!is_unseen_annotation(annotation))
                     drawn_page.looks.push_back({id_of(annotation), true});
                 revision_.deeds.push_back(
-                    {"a comment came to page " + std::to_string(index), Liberty::Comment});
-                revision_.commented_pages.insert(drawn_page.page);
+                    {.what = "a comment came to page " + std::to_string(index),
+                     .liberty = Liberty::Comment,
+                     .page = drawn_page.page});
                 continue;
             }
             if (places_.contains(id_of(annotation)))  // which viewers show in a colour of theirs

@@ -33,9 +33,6 @@ class AnnotationJudge {
     // they can be corrected and taken back, until somebody signs them.
     bool may_correct(orvan::pdfobj::ObjectId annotation);
 
-    // For what filling in a form takes besides the fields.
-    void fill_in(const std::string& what);
-
     // `field` is a field or one of its widgets. For a change of its value or look.
     bool may_fill_in(orvan::pdfobj::ObjectId field);
 
@@ -47,7 +44,6 @@ class AnnotationJudge {
     using ObjectId = orvan::pdfobj::ObjectId;
 
     bool is_by_a_person() const { return revision_.has_signature; }
-    bool is_by_an_authority() const { return revision_.has_doc_timestamp && !is_by_a_person(); }
     std::set<ObjectId> with_widgets(std::span<const ObjectId> fields) const;
     void note_drawn_pages(std::set<ObjectId> drawn);
 

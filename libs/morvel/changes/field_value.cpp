@@ -39,6 +39,17 @@ bool has_value(QPDFObjectHandle field) {
     return says_something(inherited(field, "/V"));
 }
 
+std::string value_text(QPDFObjectHandle field) {
+    return orvan::pdfobj::pdf_object_text(inherited(field, "/V")).value_or("");
+}
+
+// Lists have a label for it.
+std::string shown_value(QPDFObjectHandle field) {
+    const auto options = orvan::pdfobj::read_field_options(field).value_or(std::vector<Option>());
+    const auto chosen = std::ranges::find(options, value_text(field), &Option::export_value);
+    return chosen == options.end() ? value_text(field) : chosen->label;
+}
+
 // Also true for what cannot be read. Readers differ in what they make of an odd beginning, so that
 // what draws nothing has nothing but blanks and comments, to its last byte.
 bool draws_something(QPDFObjectHandle appearance) {
@@ -63,7 +74,10 @@ std::string quoted_name(std::string_view name) {
 }
 
 bool is_filled_in(QPDFObjectHandle field) {
-    if (has_value(field)) return inherited(field, "/AA").getKeyIfDict("/C").isNull();
+    // Lists can begin with a choice that is none. What has a look shows that in all viewers.
+    const bool is_blank = field.hasKey("/AP") && inherited(field, "/V").isString() &&
+                          orvan::is_all_white_space(shown_value(field));
+    if (has_value(field)) return !is_blank && inherited(field, "/AA").getKeyIfDict("/C").isNull();
     return inherited(field, "/FT").isNameAndEquals("/Btn") &&
            (has_flag(field, push_button) || says_something(field.getKey("/AS")));
 }
@@ -73,25 +87,18 @@ bool says_other_than_its_value(QPDFObjectHandle widget) {
     const bool is_list = type.isNameAndEquals("/Ch") && has_flag(widget, drop_down);
     if ((!type.isNameAndEquals("/Tx") && !is_list) || value.isNull()) return false;
     if (!value.isString()) return true;
-    std::string expected = orvan::pdfobj::decode_text(value.getStringValue());
-    QPDFObjectHandle places = inherited(widget, "/I");  // some viewers go by them
     const auto options = is_list ? orvan::pdfobj::read_field_options(widget) : std::nullopt;
-    std::string label = expected;
-    for (int place = 0; const auto& option : options.value_or(std::vector<Option>())) {
-        const bool is_chosen = option.export_value == expected;
-        if (is_chosen) label = option.label;
-        if (!is_chosen && places.isArray() && places.getArrayNItems() > 0 &&
-            orvan::pdfobj::number_of(places.getArrayItem(0)) == place)
-            return true;
-        ++place;
-    }
+    const auto places = orvan::pdfobj::read_selected_options(widget, {});  // some go by them
+    if (options && !places.empty() && places[0] < options->size() &&
+        (*options)[places[0]].export_value != value_text(widget))
+        return true;
     QPDFObjectHandle looks = widget.getKey("/AP");
     if (!looks.isDictionary() || !inherited(widget, "/AA").isNull()) return false;
     const auto without_blanks = [](std::string text) {
         std::erase_if(text, [](unsigned char letter) { return letter <= ' '; });
         return text;
     };
-    expected = without_blanks(label);
+    const std::string expected = without_blanks(shown_value(widget));
     return std::ranges::any_of(looks.getDictAsMap(), [&](const auto& look) {
         const std::string shown = without_blanks(orvan::pdfobj::text_in_look(look.second));
         return !shown.empty() && shown != expected;

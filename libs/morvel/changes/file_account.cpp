@@ -136,21 +136,24 @@ bool holds_only_places(const ParsedRevision& revision, std::uint32_t number,
 }
 
 // Pages take what they lack from those who list them, to some readers, and from their parents to
-// others. Those that list pages themselves, or none of those that they have, are two things, too.
+// others. Those that list pages themselves, and lists that do not count theirs, are two things,
+// too.
 std::uint32_t find_odd_page(const orvan::pdfobj::Document& document) {
     std::vector<QPDFObjectHandle> open{document.catalog().getKey("/Pages")};
     std::set<ObjectId> known;
     while (!open.empty()) {
         QPDFObjectHandle node = open.back();
         open.pop_back();
+        const double count = orvan::pdfobj::number_of(node.getKey("/Count")).value_or(0);
         for (QPDFObjectHandle kid : orvan::pdfobj::values_under(node, "/Kids")) {
             if (!kid.isDictionary()) continue;
-            const bool has_kids = !orvan::pdfobj::values_under(kid, "/Kids").empty();
-            if (id_of(kid.getKey("/Parent")) != id_of(node) ||
-                (has_kids && (kid.isDictionaryOfType("/Page") ||
-                              orvan::pdfobj::number_of(kid.getKey("/Count")).value_or(0) <= 0)))
+            const bool is_list = kid.hasKey("/Kids");
+            const bool is_empty =
+                is_list && orvan::pdfobj::number_of(kid.getKey("/Count")).value_or(0) <= 0;
+            if (id_of(kid.getKey("/Parent")) != id_of(node) || (count <= 0 && !is_empty) ||
+                (is_list && kid.isDictionaryOfType("/Page")))
                 return id_of(kid).number;
-            if (has_kids && known.insert(id_of(kid)).second) open.push_back(kid);
+            if (is_list && known.insert(id_of(kid)).second) open.push_back(kid);
         }
     }
     return 0;

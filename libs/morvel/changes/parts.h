@@ -29,7 +29,7 @@ enum class Part : std::uint8_t {
     Goal,        // of a way: [12 0 R /Fit], or another way
     Goals,       // a list of them, or names for them
     GoalNames,
-    Story,  // runs through pages: of an article, or of the program that made the document
+    Story,  // runs through pages: of an article, a web site, or the program that made the document
     Signature,
     Content,  // of a page or a letter
     Letters,

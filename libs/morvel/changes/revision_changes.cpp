@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <set>
 #include <unordered_set>
 
@@ -63,15 +64,16 @@ bool only_sets_flags(const std::string& key, QPDFObjectHandle before, QPDFObject
     return (now & ~flags) == (former & ~flags) && (former & ~now) == 0;
 }
 
-// What takes the number of an object that was never there, such as the file of a font, is still
-// nothing to who looks for a page or a bookmark.
+// Without these nobody sees a page or follows a bookmark there. Programs that sign give the number
+// of an object that was never there to a part of a font, to the form or to their field.
 bool is_nothing(QPDFObjectHandle object, Part part) {
-    static const std::set<std::string> of_fonts{"/Ascent",   "/Descent",   "/Flags",
-                                                "/FontBBox", "/FontFile3", "/FontName",
-                                                "/Length",   "/Subtype",   "/Type"};
-    return (part == Part::Page || part == Part::Way) &&
-           (object.isStream() || object.isDictionaryOfType("/FontDescriptor")) &&
-           std::ranges::includes(of_fonts, orvan::pdfobj::entries_of(object).getKeys());
+    constexpr std::array telling{"/A",      "/AA",    "/Annots", "/Contents", "/D",
+                                 "/Dest",   "/First", "/Kids",   "/Last",     "/Next",
+                                 "/Parent", "/Prev",  "/S",      "/Title"};
+    QPDFObjectHandle entries = orvan::pdfobj::entries_of(object);
+    return object.isNull() ||
+           ((part == Part::Page || part == Part::Way) && entries.isDictionary() &&
+            std::ranges::none_of(telling, [&](const char* key) { return entries.hasKey(key); }));
 }
 
 class Walk {
@@ -108,10 +110,6 @@ class Walk {
     }
 
   private:
-    bool is_changed(std::uint32_t number) const {
-        return std::ranges::binary_search(changed_, number);
-    }
-
     void start() {
         // They decide how every string and stream is decrypted.
         const auto key_of = [](const orvan::pdfobj::Document& document) {
@@ -123,7 +121,7 @@ class Walk {
         };
         if (key_of(before_.document) != key_of(after_.document))
             info_.object_to("the encryption was changed");
-        if (!are_properties_kept(before_.document, after_.document))
+        if (stated_properties(before_.document) != stated_properties(after_.document))
             info_.object_to("the document's title, author or date was changed");
         // The catalog may have got a new number.
         QPDFObjectHandle former = before_.document.catalog(), present = after_.document.catalog();
@@ -132,7 +130,8 @@ class Walk {
         open_.clear();
         compare_values(former, present, {Part::Catalog});
         for (const std::uint32_t number : before_.stored.holders()) {
-            if (!is_changed(number)) meet({{number, 0}, {number, 0}, {Part::Other}});
+            if (!std::ranges::binary_search(changed_, number))
+                meet({{number, 0}, {number, 0}, {Part::Other}});
         }
     }
 
@@ -149,13 +148,13 @@ class Walk {
         const auto& [id, later_id, spot] = thing;
         // Looks and values belong to the field that holds them.
         const Spot own{spot.part, spot.part == Part::Annotation ? id : spot.field};
-        if (id == later_id && !is_changed(id.number)) {
+        if (id == later_id && !std::ranges::binary_search(changed_, id.number)) {
             QPDFObjectHandle object = before_.document.object(id);
             // It can have run beyond the end of the earlier revision.
             if (object.isNull() && !after_.document.object(id).isNull()) {
                 info_.object_to("object " + std::to_string(id.number) + " has become readable");
             }
-            return follow(object, own);
+            return is_nothing(object, spot.part) ? void() : follow(object, own);
         }
         if (spot.part == Part::Annotation && info_.comments.contains(id) &&
             before_.document.object(id).unparseResolved() !=
@@ -164,7 +163,8 @@ class Walk {
         auto before = read(before_, id);
         const auto after = read(after_, later_id);
         if (!before || !after) return differ(spot);
-        const bool is_still_nothing = before->isNull() && is_nothing(*after, spot.part);
+        const bool is_still_nothing =
+            is_nothing(*before, spot.part) && is_nothing(*after, spot.part);
         if (!is_still_nothing) compare_values(*before, *after, own);
     }
 
@@ -278,7 +278,8 @@ class Walk {
                 compare(empty, new_value, below);
             } else if (step.may != May::Stay && old_value.unparse() != new_value.unparse() &&
                        may_change(step, key, old_value, new_value, spot)) {
-                if (step.is_filling_in) annotations_.fill_in(name_of(current_) + " was changed");
+                if (step.is_filling_in && !info_.is_by_an_authority())
+                    info_.deeds.push_back({name_of(current_) + " was changed", Liberty::FillIn});
                 compare(old_value, old_value, below);  // what it leads to stays as it was
             } else {
                 compare(old_value, new_value, below);

@@ -17,6 +17,7 @@ using orvan::SharedBytes;
 using orvan::pdfobj::Document;
 using orvan::pdfobj::PdfError;
 using Standing = SignatureEnd::Standing;
+using Verdict = LaterChanges::Verdict;
 
 namespace {
 
@@ -181,12 +182,9 @@ std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
 LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
                            const ChangeLimits& limits, bool is_to_be_signed) {
     const auto own = revision_signed_at(analysis, signed_end);
-    if (!own) {
-        const bool at_end = signed_end >= analysis.file_size;
-        return {at_end, !at_end, false, false,
-                at_end ? "" : "bytes follow that no signature accounts for"};
-    }
-    LaterChanges changes{.covers_latest_revision = true};
+    if (!own && signed_end >= analysis.file_size) return {};
+    if (!own) return {Verdict::Forbidden, "bytes follow that no signature accounts for"};
+    LaterChanges changes;
     const auto since = std::span(analysis.revisions).subspan(*own + 1);
     const auto is_vouched_for = [](const RevisionInfo& revision) {
         return revision.has_signature && !revision.is_open;
@@ -197,21 +195,19 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
         const bool is_signed_later = signature_count > 0;
         const std::string objection =
             objection_to(later, analysis.revisions[*own], limits, is_signed_later);
-        if (!objection.empty()) return {false, true, false, false, objection};
+        if (!objection.empty()) return {Verdict::Forbidden, objection};
         for (const Deed& deed : later.deeds) {
-            const bool is_new =
-                std::ranges::find(changes.filled_fields, deed.field) == changes.filled_fields.end();
-            if (deed.is_filling && is_new) changes.filled_fields.push_back(*deed.field);
+            if (deed.is_filling)
+                changes.additions.push_back({LaterAddition::Kind::Field, *deed.field});
+            if (deed.page) changes.additions.push_back({.page = deed.page});
         }
-        changes.commented_pages.insert(later.commented_pages.begin(), later.commented_pages.end());
     }
     for (const RevisionInfo& state : std::span(analysis.revisions).subspan(*own)) {
-        if (!state.unsigned_part.empty()) return {false, false, true, true, state.unsigned_part};
-        if (state.second_reading.empty()) continue;
-        return {.is_unclear = true, .objection = state.second_reading, .has_second_reading = true};
+        if (!state.unsigned_part.empty()) return {Verdict::UnsignedPart, state.unsigned_part};
+        if (!state.second_reading.empty()) return {Verdict::SecondReading, state.second_reading};
     }
     for (const RevisionInfo& later : since)
-        if (!later.doubt.empty()) return {false, false, true, false, later.doubt};
+        if (!later.doubt.empty()) return {Verdict::Unclear, later.doubt};
     return changes;
 }
 

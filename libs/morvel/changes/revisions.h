@@ -39,6 +39,7 @@ struct Deed {
     Liberty liberty = Liberty::None;        // with which it is free to all
     std::optional<std::string> field = {};  // by its full name, as signers can lock fields
     bool is_filling = false;  // people see a value there where the earlier signer saw none
+    std::optional<std::size_t> page = {};  // on which somebody wrote a note or marked words
     orvan::pdfobj::ObjectId comment = {};  // which it changed; who signed it sees that as a forgery
 };
 
@@ -68,7 +69,6 @@ struct RevisionInfo {
     std::vector<Deed> deeds = {};
     std::vector<DrawnPage> drawn_pages = {};
     std::set<orvan::pdfobj::ObjectId> comments = {};  // since the first signature, so far
-    std::set<std::size_t> commented_pages = {};  // on which somebody wrote notes or marked words
     // Annotations and fields that it brings, seen or not. Others had their place before.
     std::set<orvan::pdfobj::ObjectId> new_annotations = {};
     // What lay in the earlier bytes and was part of no page until now.
@@ -76,6 +76,7 @@ struct RevisionInfo {
     // What no honest program does and nobody can judge, as readers may take it in different ways.
     std::string doubt = {};
 
+    bool is_by_an_authority() const { return has_doc_timestamp && !has_signature; }
     void object_to(const std::string& what) {
         if (objection.empty()) objection = what;
     }
@@ -105,16 +106,16 @@ std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
                                               std::uint64_t signed_end);
 
 struct LaterChanges {
-    // Nothing but allowed changes follows. Whether what came covers the pages is another question:
-    // the pictures of the pages tell that.
-    bool covers_latest_revision = false;
-    bool suspicious = false;
-    bool is_unclear = false;          // nobody can tell what all readers make of it
-    bool is_partly_unsigned = false;  // for the same reason, whether or not anything came later
-    std::string objection = {};       // what is suspicious or unclear, where that is known
-    std::vector<std::string> filled_fields = {};  // with what people see, each once
-    std::set<std::size_t> commented_pages = {};
-    bool has_second_reading = false;  // is unclear whether or not anything came later
+    enum class Verdict : std::uint8_t {
+        Allowed,  // whether what came covers the pages is another question: their pictures tell it
+        Forbidden,
+        Unclear,        // nobody can tell what all readers make of what came
+        SecondReading,  // nor of the document itself
+        UnsignedPart,   // anybody could change what it shows
+    };
+    Verdict verdict = Verdict::Allowed;
+    std::string objection = {};
+    std::vector<LaterAddition> additions = {};  // by answers and comments, also unseen ones
 };
 
 // What the analysis says about the signature whose signed bytes end at `signed_end` and that set

@@ -85,9 +85,6 @@ std::string taken_from_form(QPDFObjectHandle annotation, QPDFObjectHandle form,
     return taken;
 }
 
-// What the document says of itself, each text with the entry to which it belongs.
-using Properties = std::set<std::pair<std::string, std::string>>;
-
 std::string_view view(const xmlChar* text) {
     return text != nullptr ? reinterpret_cast<const char*>(text) : std::string_view();
 }
@@ -134,6 +131,8 @@ void add_metadata(QPDFObjectHandle stream, Properties& texts) {
     add_texts(xmlDocGetRootElement(xml.get()), "", texts);
 }
 
+}  // namespace
+
 Properties stated_properties(const Document& document) {
     Properties texts;
     QPDFObjectHandle information = document.trailer().getKey("/Info");
@@ -144,8 +143,6 @@ Properties stated_properties(const Document& document) {
     add_metadata(document.catalog().getKey("/Metadata"), texts);
     return texts;
 }
-
-}  // namespace
 
 bool are_tags_kept(const Document& before, const Document& after) {
     const auto former = read_tags(before), present = read_tags(after);
@@ -158,10 +155,6 @@ bool are_tags_kept(const Document& before, const Document& after) {
     return std::ranges::all_of(present, [&](const auto& entry) {
         return known.contains(text_of(entry.second)) || is_tag_of_field(entry.second);
     });
-}
-
-bool are_properties_kept(const Document& before, const Document& after) {
-    return stated_properties(before) == stated_properties(after);
 }
 
 std::set<std::string> names_in(std::string_view content) {

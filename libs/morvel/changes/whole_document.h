@@ -19,11 +19,11 @@ bool are_tags_kept(const orvan::pdfobj::Document& before, const orvan::pdfobj::D
 bool are_values_drawn_otherwise(const orvan::pdfobj::Document& before,
                                 const orvan::pdfobj::Document& after);
 
-// Whether the document still says all that it said about itself to people: titles, authors,
-// subjects and keywords, some of which viewers show in the bar of their window. Dates and programs
-// are left out, as every honest writer states its own.
-bool are_properties_kept(const orvan::pdfobj::Document& before,
-                         const orvan::pdfobj::Document& after);
+// What the document says of itself to people, each text with the entry to which it belongs: titles,
+// authors, subjects and keywords, some of which viewers show in the bar of their window. Other
+// dates and programs are left out, as every honest writer states its own.
+using Properties = std::set<std::pair<std::string, std::string>>;
+Properties stated_properties(const orvan::pdfobj::Document& document);
 
 // All that a content could name, such as fonts, however oddly it is written.
 std::set<std::string> names_in(std::string_view content);

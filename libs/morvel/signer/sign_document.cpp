@@ -6,9 +6,11 @@
 #include "../appearance/appearance_objects.h"
 #include "../cms/signed_data.h"
 #include "../core/errors.h"
+#include "../inspect/signature_inventory.h"
 #include "form_registration.h"
 #include "pdfobj/incremental_update.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/reference_scan.h"
 #include "signature_field.h"
 
 namespace morvel {
@@ -63,6 +65,7 @@ class SignatureUpdate {
     ObjectId new_id() { return {++last_number_, 0}; }
     void push(ObjectId id, Value object) { update_.push_pending_object(id, std::move(object)); }
     Dictionary field_at(ObjectId id) const;
+    void take_dead_references();
     std::array<float, 4> add_appearance(AppearanceObjects& objects);
 
     const Document& document_;
@@ -76,6 +79,17 @@ Dictionary SignatureUpdate::field_at(ObjectId id) const {
     const Dictionary* const field = value.as<Dictionary>();
     if (field == nullptr) throw CoreError::acro_form("the field to sign is not a dictionary");
     return *field;
+}
+
+// Other programs give the numbers of missing objects to new ones, such as the font of the next
+// signature. It would then be what the document refers to: its outline, or a page. Only who signs
+// first can prevent that.
+void SignatureUpdate::take_dead_references() {
+    if (has_signatures(document_)) return;
+    for (const std::uint64_t number : orvan::pdfobj::find_dead_references(document_)) {
+        if (number <= document_.highest_number())
+            push({static_cast<std::uint32_t>(number), 0}, nullptr);
+    }
 }
 
 // Answers the widget's rectangle.
@@ -138,6 +152,7 @@ SignedUpdate SignatureUpdate::write(std::size_t reserved_size) {
     if (config_.appearance) field.set("AP", Dictionary{{"N", appearance.form}});
     if (page) field.set("P", page->id);
 
+    take_dead_references();
     update_.signature_id = signature_id;
     push(signature_id, make_signature_dictionary(config_, update_.root));
     push(field_id, std::move(field));

@@ -13,6 +13,8 @@ namespace morvel {
 
 namespace {
 
+using Verdict = LaterChanges::Verdict;
+
 // Every signature has the file digested anew: a small one could name itself ten thousand times.
 void refuse_endless_work(const std::vector<ExtractedSignature>& signatures, std::size_t file_size) {
     constexpr std::uint64_t largest_total = std::uint64_t{32} << 30;
@@ -96,26 +98,22 @@ std::size_t count_before_fault(const std::vector<ExtractedSignature>& signatures
                                     signatures.begin());
 }
 
-// "the field "a" on page 1 says "not" on "The seller is liable""
+// "the field "a" on page 1"
 std::string described(const LaterAddition& addition) {
     constexpr const char* kinds[] = {"a comment", "the field ", "the signature "};
     std::string text = kinds[static_cast<std::size_t>(addition.kind)];
     if (addition.kind != LaterAddition::Kind::Comment) text += quoted_name(addition.field_name);
-    if (!addition.page) return text;
-    text += " on page " + std::to_string(*addition.page + 1);
-    if (!addition.words.empty()) text += " says " + quoted_name(addition.words);
-    if (addition.draws) text += addition.words.empty() ? " draws something" : " and draws more";
-    if (addition.words.empty() && !addition.draws) text += " takes something away";
-    const char* separator = addition.is_on_lines ? " on " : " beside ";
-    for (const std::string& line : addition.lines)
-        text += std::exchange(separator, ", ") + quoted_name(line);
+    if (addition.page) text += " on page " + std::to_string(*addition.page + 1);
     if (addition.is_unclear) text += "; other programs may show something else there";
     return text;
 }
 
-void add(SignatureVerification& signature, LaterAddition addition) {
+// However often it was drawn or commented on there.
+void add(SignatureVerification& signature, const LaterAddition& addition) {
+    std::vector<LaterAddition>& known = signature.later_additions;
+    if (std::ranges::find(known, addition) != known.end()) return;
     signature.findings.push_back("added after signing: " + described(addition));
-    signature.later_additions.push_back(std::move(addition));
+    known.push_back(addition);
 }
 
 // What became of the document after each of its signatures.
@@ -165,7 +163,7 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
         limits.liberty = liberty;
         changes_.push_back(changes_after(*analysis_, end, limits, options.is_to_be_signed));
         const auto revision = revision_signed_at(*analysis_, end);
-        if (changes_.back().suspicious || !revision) continue;
+        if (changes_.back().verdict == Verdict::Forbidden || !revision) continue;
         candidates.push_back(changes_.size() - 1);
         revisions.push_back(*revision);
     }
@@ -183,41 +181,33 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
                    "revision analysis failed; shadow attack detection was not available");
         return;
     }
-    const auto answer = [](bool yes) { return yes ? Answer::Yes : Answer::No; };
     LaterChanges& changes = changes_[index];
-    signature.covers_latest_revision = answer(changes.covers_latest_revision);
-    signature.suspicious_later_changes = answer(changes.suspicious);
-    signature.modified_after_signing = changes.suspicious;
-    if (changes.suspicious) {
-        signature.findings.push_back("changed after signing: " + changes.objection);
-    }
+    const bool is_allowed = changes.verdict == Verdict::Allowed;
+    signature.covers_latest_revision = is_allowed ? Answer::Yes : Answer::No;
+    signature.suspicious_later_changes = Answer::No;
+    if (changes.verdict == Verdict::Forbidden) call_changed(signature, changes.objection);
     judge_pages(index, signature);
-    if (changes.is_unclear && !signature.modified_after_signing) {
+    if (!is_allowed && !signature.modified_after_signing) {
         signature.covers_latest_revision = signature.suspicious_later_changes =
             Answer::NotDetermined;
-        if (changes.is_partly_unsigned) {
+        if (changes.verdict == Verdict::UnsignedPart) {
             call_unsettled(signature,
                            "no signature covers all that the document shows: " + changes.objection,
                            CmsOutcome::Obstacle::UnsignedPart);
-        } else if (changes.has_second_reading) {
+        } else if (changes.verdict == Verdict::SecondReading) {
             call_unsettled(signature, changes.objection, CmsOutcome::Obstacle::SecondReading);
         } else {
             leave_open(signature, "what came after signing cannot be judged: " + changes.objection);
         }
     }
     // What nobody sees, or nobody has looked at.
-    const auto is_known = [&](LaterAddition::Kind kind, const auto& value, auto member) {
-        return std::ranges::any_of(signature.later_additions, [&](const LaterAddition& addition) {
-            return addition.kind == kind && addition.*member == value;
-        });
-    };
-    for (const std::size_t page : changes.commented_pages) {
-        if (!is_known(LaterAddition::Kind::Comment, page, &LaterAddition::page))
-            add(signature, {.page = page, .draws = true});
-    }
-    for (const std::string& field : changes.filled_fields) {
-        if (!is_known(LaterAddition::Kind::Field, field, &LaterAddition::field_name))
-            add(signature, {.kind = LaterAddition::Kind::Field, .field_name = field});
+    for (const LaterAddition& addition : changes.additions) {
+        const bool is_known =
+            std::ranges::any_of(signature.later_additions, [&](const LaterAddition& known) {
+                return known.kind == addition.kind && known.field_name == addition.field_name &&
+                       (!addition.page || known.page == addition.page);
+            });
+        if (!is_known) add(signature, addition);
     }
 }
 

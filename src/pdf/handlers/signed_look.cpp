@@ -11,7 +11,7 @@
 
 #include "base/parallel.h"
 #include "opening.h"
-#include "pdf/seen_page.h"
+#include "pdf/pixels.h"
 
 namespace orvan::pdf {
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,7 +23,7 @@ struct AnnotationText {
     // What a drawing or a colour shows as chosen: a button that is on, or some of a list's options.
     bool is_on = false;
     struct Option {
-        std::u32string letters;
+        std::string label;
         bool is_chosen = false;
     };
     std::vector<Option> options;
@@ -54,20 +53,10 @@ inline bool is_of_annotation(const TextBlock& block) {
     return block.id >= first_annotation_id;
 }
 
-// What people read in those of one page, in reading order. Whatever is chosen stands behind a tick.
+// Stands before whatever is chosen.
 inline constexpr std::string_view tick = "\u2714";
-PageTextLayout annotation_blocks(std::vector<AnnotationText> annotations);
 
-// With which of a page's texts, or letters, people read what stands at `place`: the nearest on its
-// line, or else the one above.
-struct Neighbour {
-    enum class Side : std::uint8_t { Left, Right, Above };
-    std::size_t text = 0;
-    Side side = Side::Above;  // where it is, seen from there
-};
-std::optional<Neighbour> neighbour_of(std::span<const NormRect> texts, const NormRect& place);
-
-// The page's text with that of its annotations, each where people read it.
+// answers_in_order.cpp: the page's text with that of its annotations, each where people read it.
 PageTextLayout with_annotation_texts(PageTextLayout page, std::vector<AnnotationText> annotations);
 
 }  // namespace orvan::pdf

@@ -73,6 +73,8 @@ struct TextBlock {
     std::vector<TextRun> runs;
     bool over_image = false;  // invisible text, as recognition lays it over a scan
     bool right_to_left = false;
+    // What was filled in among the words of the next text is read before this character of it.
+    std::uint32_t before_character = 0;
     TextPlace place;
 };
 

@@ -133,7 +133,8 @@ class PatternSearch {
     PassText text_of(LineEnds line_ends, SoftHyphens soft_hyphens) const {
         std::u32string codes = reading_.codes;
         if (soft_hyphens == SoftHyphens::Hyphens) std::ranges::replace(codes, soft_hyphen, U'-');
-        const pdf::FoldedText folded = pdf::fold_text(codes, true, pdf::Lines::OfAQuery);
+        const pdf::FoldedText folded =
+            pdf::fold_text(codes, true, pdf::Lines::OfAQuery, pdf::Scripts::Own);
         PassText pass;
         std::u32string word;  // that was begun
         for (std::size_t i = 0; i < folded.codes.size(); ++i) {

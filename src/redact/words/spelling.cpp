@@ -33,18 +33,6 @@ char32_t typed_sign(char32_t c) {
     return pdf::common_sign(c);
 }
 
-// Serbian is written in two scripts, and the same name may stand in either. Answers a small letter
-// of the Cyrillic one in the Latin one, without accents, but with "đ"; nothing for others.
-std::u32string_view latin_letters(char32_t cyrillic) {
-    constexpr std::u32string_view alphabet = U"абвгдђежзијклљмнњопрстћуфхцчџш";
-    constexpr std::u32string_view latin[] = {
-        U"a", U"b",  U"v", U"g", U"d", U"đ", U"e", U"z", U"z", U"i", U"j", U"k", U"l", U"lj", U"m",
-        U"n", U"nj", U"o", U"p", U"r", U"s", U"t", U"c", U"u", U"f", U"h", U"c", U"c", U"dz", U"s"};
-    static_assert(std::size(latin) == alphabet.size());
-    const std::size_t place = cyrillic < 0x400 ? alphabet.npos : alphabet.find(cyrillic);
-    return place == alphabet.npos ? std::u32string_view() : latin[place];
-}
-
 // Letters that are no others with an accent, as they are typed where the keyboard lacks them.
 struct TypedLetter {
     char32_t letter;
@@ -66,7 +54,7 @@ void spell_letter(std::u32string& signs, char32_t letter, bool match_case) {
         signs += U'a' | may_miss;
     } else if ((U_GET_GC_MASK(code) & U_GC_M_MASK) == 0) {
         const auto small = static_cast<char32_t>(u_tolower(code));
-        std::u32string_view typed = latin_letters(small);
+        std::u32string_view typed = pdf::latin_letters(small);
         const auto known = std::ranges::find(typed_letters, typed.empty() ? small : typed.front(),
                                              &TypedLetter::letter);
         const bool is_known = known != std::end(typed_letters);

@@ -64,17 +64,8 @@ export interface LaterAddition {
   fieldName: string;
   /** Null where it is not seen. */
   page: number | null;
-  /** That people read there. */
-  words: string;
-  /** They see more there than these. With neither, something was taken away. */
-  draws: boolean;
   /** Other programs may show something else there. */
   isUnclear: boolean;
-  /** As they were signed, where it lies on words, or else the next ones beside it. */
-  lines: string[];
-  isOnLines: boolean;
-  /** The signer saw a line or a box for it. */
-  hasPlace: boolean;
 }
 
 /** Where a signature can be seen, on the page as displayed. */

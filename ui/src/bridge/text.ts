@@ -69,6 +69,8 @@ export interface TextBlock {
   cell: Rect | null;
   /** Where it stands among texts side by side and below each other, with or without drawn lines. */
   inTable: TableCell | null;
+  /** What was filled in among the words of the next editable text is read before this character of it. */
+  beforeCharacter: number;
 }
 
 /** In reading order. Without the fonts, which outweigh the text by far. */

@@ -54,7 +54,6 @@ const rotateLeft: PageCommand = {
   name: 'rotate-left',
   label: () => text().rotateLeft,
   icon: 'rotateLeft',
-  worksOnCurrent: true,
   needs: 'pages',
   whyOff: whyNotArranged,
   run: (document, selected) => edits.rotatePages(document, selected, -90),
@@ -63,7 +62,6 @@ const rotateRight: PageCommand = {
   name: 'rotate-right',
   label: () => text().rotateRight,
   icon: 'rotateRight',
-  worksOnCurrent: true,
   needs: 'pages',
   whyOff: whyNotArranged,
   run: (document, selected) => edits.rotatePages(document, selected, 90),
@@ -72,7 +70,6 @@ export const remove: PageCommand = {
   name: 'delete-pages',
   label: () => text().remove,
   icon: 'trash',
-  worksOnCurrent: true,
   needs: 'pages',
   whyOff: whyNotArranged,
   run: edits.deletePages,
@@ -152,10 +149,10 @@ export const pageMenu = (): PageCommand[][] =>
   [...pageCommands, toolPageCommands(), [moveToStart, moveToEnd]].filter((group) => group.length);
 
 /** The pages that the command would work on now. */
-function pagesFor(command: PageCommand, document: OpenDocument) {
+function pagesFor(document: OpenDocument) {
   const selected = edits.selectedIndices(document);
   // Nobody reads a page while all are being put in order.
-  const takesCurrent = selected.length === 0 && command.worksOnCurrent && !isPagesPanelLarge.value;
+  const takesCurrent = selected.length === 0 && !isPagesPanelLarge.value;
   return takesCurrent ? [document.currentPage.value] : selected;
 }
 
@@ -163,7 +160,7 @@ function pagesFor(command: PageCommand, document: OpenDocument) {
 export function whyOff(command: PageCommand, document: OpenDocument) {
   const reason = command.whyOff?.(document);
   if (reason || !command.needs) return reason;
-  const pages = pagesFor(command, document);
+  const pages = pagesFor(document);
   if (pages.length === 0) return text().selectFirst;
   const areNeighbours = pages.at(-1)! - pages[0]! === pages.length - 1;
   return command.needs === 'pages' || areNeighbours ? undefined : text().selectNeighbours;
@@ -174,6 +171,6 @@ export async function performOnPages(command: PageCommand, document: OpenDocumen
   await document.settled();
   const reason = whyOff(command, document);
   if (reason) return refuse(reason);
-  const pages = pagesFor(command, document);
+  const pages = pagesFor(document);
   await attempt(command, () => command.run(document, pages));
 }

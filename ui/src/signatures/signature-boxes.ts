@@ -72,6 +72,7 @@ function bars(places: readonly Place[]) {
       const bar = window.document.createElement('i');
       bar.title = title;
       putAt(bar, { ...rect, x: 0, width: 1 });
+      [bar.style.top, bar.style.height] = side(rect.y, rect.height);
       return bar;
     }),
   );
@@ -80,11 +81,18 @@ function bars(places: readonly Place[]) {
 
 let count = 0;
 
+/** As wide or high on the screen as its part of the page, but never so small that it is overlooked. */
+const side = (begin: number, size: number) => {
+  const length = `max(${size * 100}%, 14px)`;
+  return [`calc(${(begin + size / 2) * 100}% - ${length} / 2)`, length] as const;
+};
+
 /** A frame around what is new, with a light line and a dark one, so that it is seen on any paper. */
 function marks(places: readonly Place[]) {
   if (places.length === 0) return [];
-  const percent = (share: number) => `${share * 100}%`;
   const svg = svgElement('svg', { class: 'later-marks page-ground', width: '100%', height: '100%' });
+  svg.role = 'img';
+  svg.ariaLabel = [...new Set(places.map(({ title }) => title))].join('. ');
   const pieces = `later-${++count}`;
   svg.innerHTML = `
     <defs>
@@ -100,9 +108,12 @@ function marks(places: readonly Place[]) {
       <use href="#${pieces}" class="frame"/>
     </g>`;
   svg.querySelector('defs > g')!.append(
-    ...places.map(({ rect: { x, y, width, height } }) =>
-      svgElement('rect', { x: percent(x), y: percent(y), width: percent(width), height: percent(height) }),
-    ),
+    ...places.map(({ rect }) => {
+      const piece = svgElement('rect', {});
+      [piece.style.x, piece.style.width] = side(rect.x, rect.width);
+      [piece.style.y, piece.style.height] = side(rect.y, rect.height);
+      return piece;
+    }),
   );
   return [svg];
 }

@@ -8,7 +8,7 @@ import { openTab } from '../workspace/places';
 import { UnsignedCopyButton } from '../workspace/unsigned-copy-button';
 import { checkOf } from './checking';
 import { type Finding, isSound, worstDoubt, worstFinding } from './judgement';
-import { isWrittenOn } from './later';
+import { unawareSigner } from './later';
 import { isSigned } from './signed';
 import { summaryOf } from './summary';
 import { text } from './texts';
@@ -90,7 +90,7 @@ function ShortText({ finding, children }: { finding?: Finding; children: Compone
   );
 }
 
-/** Green is for a signer whose name somebody vouches for. */
+/** Green is for a signer whose name somebody vouches for, and who signed all that is there. */
 function lookOf(
   finding: Finding | undefined,
   reports: readonly SignatureReport[] | undefined,
@@ -99,7 +99,7 @@ function lookOf(
   if (failure !== undefined) return { kind: 'warning' as const };
   if (!finding) return { icon: 'signature' as const };
   const doubt = isSound(finding) && worstDoubt(reports!);
-  const isLess = isSound(finding) && (finding !== 'unchanged' || isWrittenOn(reports!));
+  const isLess = isSound(finding) && (finding !== 'unchanged' || !!unawareSigner(reports!));
   const isNameless = doubt === 'unverified' || doubt === 'exchangeable';
   if (isNameless || (!doubt && isLess)) return { icon: 'signature' as const };
   return { kind: doubt ? ('warning' as const) : kinds[finding] };

@@ -17,7 +17,7 @@ import {
   pageNumbers,
   signerOf,
 } from './judgement';
-import { additionsAfter, allAdditionsAfter, hasNamesake, laterSigners, nameOf } from './later';
+import { hasNamesake, laterSigners, nameOf } from './later';
 import { quoted, seenText } from './names';
 import { isSigned } from './signed';
 import { text } from './texts';
@@ -68,9 +68,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const reports = check.reports.value ?? [];
   const covering = coveringOf([report], reports);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
-  const added = isSound(finding) ? additionsAfter(report) : '';
-  const allAdded = allAdditionsAfter(report);
-  const signed = isSound(finding) ? signedAfter(report, reports) : [];
+  const later = isSound(finding) ? laterThan(report, reports) : [];
   return (
     <article ref={element} class="card signature" data-finding={finding} aria-current={isChosen}>
       <button
@@ -94,8 +92,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
               ? text().isCovered(covering.name, covering.page)
               : obstacle && text().obstacles[obstacle],
           ],
-          [text().alsoLater, signed.join(' ')],
-          [text().added, added],
+          [text().later, later.join(' ')],
           [text().issuer, hasNamesake(report, reports) && quoted(report.issuerName)],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
@@ -115,7 +112,6 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
             [text().kind, isTimestamp ? text().documentTimestamp : report.padesLevel],
             [text().field, seenText(report.fieldName)],
             [text().limits, limitsOf(report)],
-            [text().added, allAdded !== added && allAdded],
             // They only know that no list of trusted issuers was given to the check itself.
             [text().findingsOfCheck, report.qualifiedStatus !== 'qualified' && report.message],
           ]}
@@ -125,12 +121,18 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   );
 }
 
-/** Who signed after this one. */
-const signedAfter = (report: SignatureReport, reports: readonly SignatureReport[]) =>
-  laterSigners(report, reports).map((signer) => {
-    const places = report.laterPlaces.filter(({ fieldName }) => fieldName === signer.fieldName);
-    return text().signedLater(nameOf(signer, reports), pageNumbers(places.map(({ page }) => page)));
-  });
+/** Who signed after this one, and what came with no signature. */
+function laterThan(report: SignatureReport, reports: readonly SignatureReport[]) {
+  const pagesOf = (field: string) =>
+    pageNumbers(report.laterPlaces.flatMap(({ fieldName, page }) => (fieldName === field ? page : [])));
+  const unsigned = pagesOf('');
+  return [
+    ...laterSigners(report, reports).map((signer) =>
+      text().signedLater(nameOf(signer, reports), pagesOf(signer.fieldName)),
+    ),
+    ...(unsigned.length > 0 ? [text().addedLater(unsigned)] : []),
+  ];
+}
 
 /** Nobody knows whether a signature holds that cannot be checked. */
 function qualificationOf(report: SignatureReport) {

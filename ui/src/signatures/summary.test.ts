@@ -20,8 +20,8 @@ const signed = (signerCommonName: string, later: Partial<SignatureReport> = {}) 
   }) as unknown as SignatureReport;
 const rect = { x: 0, y: 0, width: 1, height: 1 };
 const on = (page: number, fieldName = '') => ({ page, fieldName, rect, isPagePink: false });
-const added = (words: string, lines: string[] = [], more: Partial<LaterAddition> = {}): LaterAddition => ({
-  ...{ kind: 'field', fieldName: 'a', page: 0, words, draws: false, isUnclear: false, lines, isOnLines: false, hasPlace: false },
+const addition = (more: Partial<LaterAddition> = {}): LaterAddition => ({
+  ...{ kind: 'signature', fieldName: 'a', page: 0, isUnclear: false },
   ...more,
 });
 
@@ -30,8 +30,8 @@ it('tells who signed in which order, and that nobody signs what comes later', ()
   const boris = signed('Boris', { laterPlaces: [on(0, 'Ana'), on(0, 'again')] });
   const ana = signed('Ana', { laterPlaces: [on(0, 'again')] });
   expect(summaryOf([boris, ana, signed('Boris', { trusted: false })])).toBe(
-    '“Ana” signed all but what is marked pink on page 1. ' +
-      'Signed in turn by “Boris”, “Ana” and “Boris”. ' +
+    'Signed in turn by “Boris”, “Ana” and “Boris”. ' +
+      'What came after “Ana” signed is marked pink on page 1. ' +
       'The name is not verified (“Boris”).',
   );
 });
@@ -51,33 +51,29 @@ it('says where later additions are also when a slow page leaves the verdict open
   );
 });
 
-it('says what was added and where, whatever brought it', () => {
-  const after = (...laterAdditions: LaterAddition[]) =>
-    summaryOf([signed('Ana', { laterPlaces: [on(0)], laterAdditions })]);
-  expect(after(added('not', ['The seller is', 'liable']))).toBe(
-    '“Ana” signed all but what is marked pink on page 1: “not” beside “The seller is … liable”.',
+it('says where something came later, and never what it says', () => {
+  const box = { laterPlaces: [on(1, 'Marko')], laterAdditions: [addition({ page: 1 })] };
+  expect(summaryOf([signed('Ana', box), signed('Marko')])).toBe(
+    'Signed in turn by “Ana” and “Marko”. What came after “Ana” signed is marked pink on page 2.',
   );
-  expect(after(added('', ['I pay'], { draws: true, isOnLines: true }))).toContain(
-    ': something drawn on “I pay”.',
+  const alone = (page: number | null, isUnclear: boolean) => {
+    const laterAdditions = [addition({ kind: 'field', page, isUnclear })];
+    return summaryOf([signed('Ana', { laterPlaces: page === null ? [] : [on(page)], laterAdditions })]);
+  };
+  expect(alone(0, true)).toBe(
+    'Signed by “Ana”. What came later is marked pink on page 1. ' +
+      'Other programs may show something else in what came later on page 1.',
   );
-  expect(after(added('Ana', ['Total:'], { draws: true, isUnclear: true }))).toContain(
-    ': “Ana” and something drawn beside “Total:” (other programs may show something else there).',
-  );
-  expect(after(added('', ['not'], { kind: 'signature' }))).toContain(': something missing beside “not”.');
-  const form = Array.from({ length: 24 }, (_, i) => added(`${i}`, ['Name'], { hasPlace: true }));
-  expect(after(...form, added('5. He pays more.'))).toContain(
-    ': “5. He pays more.”, “0” beside “Name” and 23 more.',
-  );
-  const small = 'Signed by Ana in Belgrade for the buyer, who has read all of it twice, for 900 000';
-  expect(after(added(small, ['Total:']))).toContain('… 900 … 000” beside “Total:”');
-  const comments = Array.from({ length: 20 }, () => added('ok'));
-  const inSentences = Array.from({ length: 4 }, () => added('not', ['The', 'end']));
-  expect(after(...comments, added('900 euros', ['Price:']), ...inSentences)).toMatch(
-    /(“not” beside “The … end”, ){4}“900 euros” beside “Price:” and 20 more/,
-  );
-  const unseen = added('', [], { page: null });
-  expect(summaryOf([signed('Ana', { laterAdditions: [unseen] })])).toBe(
-    '“Ana” signed all but the field “a”.',
+  expect(alone(null, false)).toBe('Signed by “Ana”. New, but not seen here: the field “a”.');
+});
+
+it('says of each signer what nobody signed since', () => {
+  const ana = signed('Ana', { laterPlaces: [on(0, 'Marko'), on(0)] });
+  const marko = signed('Marko', { laterPlaces: [on(0)] });
+  expect(summaryOf([ana, marko])).toBe(
+    'Signed in turn by “Ana” and “Marko”. What came after “Ana” signed is marked pink on page 1. ' +
+      '“Marko” has not signed all of that on page 1 either. ' +
+      'Point at a bar beside the paper to see who added that.',
   );
 });
 
@@ -97,10 +93,9 @@ it('tells signers apart whose names look alike', () => {
   const ana = signed('Ana', { laterPlaces: [on(0, 'false')] });
   const other = signed('ANA', { issuerName: 'Eve', laterPlaces: [on(0, 'Boris')] });
   expect(summaryOf([ana, other, signed('Boris')])).toBe(
-    '“Ana” (certificate issued by “State”) signed all but what is marked pink on page 1. ' +
-      'What “Boris” added was not signed by “ANA” (another certificate issued by “Eve”) either. ' +
-      'Signed in turn by “Ana” (certificate issued by “State”), ' +
-      '“ANA” (another certificate issued by “Eve”) and “Boris”.',
+    'Signed in turn by “Ana” (certificate issued by “State”), ' +
+      '“ANA” (another certificate issued by “Eve”) and “Boris”. ' +
+      'What came after “Ana” (certificate issued by “State”) signed is marked pink on page 1.',
   );
   expect(summaryOf([ana, ana])).not.toContain('certificate issued');
 });

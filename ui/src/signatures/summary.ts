@@ -1,4 +1,4 @@
-import type { SignatureReport } from '../bridge/signatures';
+import type { LaterAddition, SignatureReport } from '../bridge/signatures';
 import {
   type Finding,
   coveringOf,
@@ -11,7 +11,7 @@ import {
   signerOf,
   worstFinding,
 } from './judgement';
-import { addedBy, additionsAfter, isWrittenOn, nameOf, peopleOf, unawareSigner, unawareSigners } from './later';
+import { nameOf, peopleOf, unawareSigner, unawareSigners } from './later';
 import { quoted } from './names';
 import { text } from './texts';
 
@@ -38,7 +38,7 @@ function unsoundSummary(
   const later = finding === 'unclear' ? laterPages(unawareSigner(reports)) : [];
   return [
     text().summaries[finding](names),
-    later.length > 0 && text().laterIsMarked(later),
+    later.length > 0 && text().laterIsMarked(later, ''),
     isOwnChange && text().isDrawnOn,
     !isOwnChange && finding !== 'unclear' && text().doNotRely(names),
     finding === 'changed' && covering && text().isCovered(covering.name, covering.page),
@@ -48,12 +48,14 @@ function unsoundSummary(
 function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
   const people = peopleOf(reports);
   const signers = people.length > 0 ? people : reports;
-  const isOnlySigned = finding === 'unchanged' && !isWrittenOn(reports);
+  const later = laterThan(signers);
+  const isUnchanged = finding === 'unchanged' && later.length === 0;
   return [
-    laterMarks(signers),
-    people.length > 1 && text().signedInTurn(people.map((report) => nameOf(report, reports))),
-    people.length > 1 && isOnlySigned && !unawareSigner(reports) && text().otherwiseUnchanged,
-    people.length < 2 && isOnlySigned && text().summaries.unchanged(namesWith(finding, reports)),
+    isUnchanged && people.length < 2
+      ? text().summaries.unchanged(namesWith(finding, reports))
+      : text().signedInTurn(signers.map((report) => nameOf(report, reports))),
+    isUnchanged && people.length > 1 && text().otherwiseUnchanged,
+    ...later,
     ...doubtsAbout(signers),
   ];
 }
@@ -66,23 +68,35 @@ function namesWith(finding: Finding, reports: readonly SignatureReport[]) {
 }
 
 /**
- * Whose ink is where: what came later must not pass for signed, however harmless it looks. Nor may it
- * pass for signed by those in between, whose own ink is marked as well.
+ * Whose ink is where: what came later must not pass for signed, however harmless it looks. Only the
+ * marks tell what it says: words about it would have to be read from the file, which can lie.
  */
-function laterMarks(signers: readonly SignatureReport[]) {
+function laterThan(signers: readonly SignatureReport[]) {
   const [first, ...others] = unawareSigners(signers);
-  if (!first) return undefined;
-  const added = additionsAfter(first);
-  const sentences = [text().isMarked(nameOf(first, signers), laterPages(first), added)];
-  if (others.length > 0) {
-    const names = others.map((signer) => nameOf(signer, signers));
-    sentences.push(text().norSigned(text().few(addedBy(others.at(-1)!, signers)), text().few(names)));
-  }
-  if (addedBy(first, signers).length > 1) sentences.push(text().pointAtBars);
-  const pinkPages = first.laterPlaces.filter(({ isPagePink }) => isPagePink).map(({ page }) => page);
-  if (pinkPages.length > 0) sentences.push(text().isPink(pageNumbers(pinkPages)));
-  return sentences.join(' ');
+  if (!first) return [];
+  const { laterPlaces: places, laterAdditions: additions } = first;
+  const pagesOf = (things: readonly { page: number | null }[]) =>
+    pageNumbers(things.flatMap(({ page }) => page ?? []));
+  const unclear = pagesOf(additions.filter(({ isUnclear }) => isUnclear));
+  const unseen = additions.filter((addition) => !places.some(({ page }) => page === addition.page));
+  const pink = pagesOf(places.filter(({ isPagePink }) => isPagePink));
+  const after = signers.length > 1 ? nameOf(first, signers) : '';
+  return [
+    places.length > 0 && text().laterIsMarked(pagesOf(places), after),
+    unclear.length > 0 && text().isUnclear(unclear),
+    unseen.length > 0 && text().isUnseen(text().few([...new Set(unseen.map(nameOfAddition))])),
+    ...others.map((signer) => {
+      // Whoever signed later vouches for what came with it, and is named there.
+      const unsigned = signer.laterPlaces.filter(({ fieldName }) => !fieldName);
+      return unsigned.length > 0 && text().norSigned(nameOf(signer, signers), pagesOf(unsigned));
+    }),
+    new Set(places.map(({ fieldName }) => fieldName)).size > 1 && text().pointAtBars,
+    pink.length > 0 && text().isPink(pink),
+  ];
 }
+
+const nameOfAddition = ({ kind, fieldName, page }: LaterAddition) =>
+  text().additions[kind](quoted(fieldName), `${(page ?? 0) + 1}`);
 
 const laterPages = (unaware: SignatureReport | undefined) =>
   pageNumbers(unaware?.laterPlaces.map(({ page }) => page) ?? []);

@@ -46,31 +46,31 @@ export const text = texts({
     'Potpis ne može da se pročita, pa ni da se utvrdi da li je dokument menjan.',
   ],
   isDrawnOn: ['The change is what you have drawn.', 'Izmena je ono što ste nacrtali.'],
-  all: [listOf('and'), listOf('i')],
   server: (name: string) => [`the time-stamp server ${name}`, `server za vremenski žig ${name}`],
   isCovered: (name: string, page: number) => [
     `On page ${page}, the signature of ${name || 'somebody else'} covers or alters what was signed.`,
     `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva ili menja ono što je potpisano.`,
   ],
   few: [few, malo],
-  others: (count: number) => [`${count} more`, `još ${count}`],
   signedInTurn: (names: readonly string[]) => [
-    `Signed in turn by ${few(names)}.`,
-    `Potpisi redom: ${malo(names)}.`,
+    `Signed ${names.length > 1 ? 'in turn ' : ''}by ${few(names)}.`,
+    `${names.length > 1 ? 'Potpisi redom' : 'Potpis'}: ${malo(names)}.`,
   ],
   // What came later, and where
-  drawing: ['something drawn', 'nešto nacrtano'],
-  gap: ['something missing', 'nešto što nedostaje'],
-  standing: (shown: string, lines: string, isOnLines: boolean) => [
-    lines ? `${shown} ${isOnLines ? 'on' : 'beside'} ${lines}` : shown,
-    lines ? `${shown} ${isOnLines ? 'na tekstu' : 'pored teksta'} ${lines}` : shown,
+  laterIsMarked: (pages: readonly string[], signer: string) => [
+    `What came ${signer ? `after ${signer} signed` : 'later'} is marked pink ${onPages(pages)}.`,
+    `Ono što je dodato ${signer ? `posle potpisa ${signer}` : 'kasnije'} označeno je ružičasto: ${strane(pages)}.`,
   ],
-  unclear: (told: string) => [
-    `${told} (other programs may show something else there)`,
-    `${told} (drugi programi tu mogu da prikažu nešto drugo)`,
+  isUnclear: (pages: readonly string[]) => [
+    `Other programs may show something else in what came later ${onPages(pages)}.`,
+    `Drugi programi mogu u onome što je dodato kasnije da prikažu nešto drugo: ${strane(pages)}.`,
   ],
-  unseen: {
-    comment: () => ['a comment', 'komentar'],
+  isUnseen: (additions: string) => [
+    `New, but not seen here: ${additions}.`,
+    `Novo, a ovde se ne vidi: ${additions}.`,
+  ],
+  additions: {
+    comment: (_: string, page: string) => [`a comment on page ${page}`, `komentar (strana ${page})`],
     field: (name: string) => [`the field ${name}`, `polje ${name}`],
     signature: (name: string) => [`the signature ${name}`, `potpis ${name}`],
   },
@@ -78,19 +78,9 @@ export const text = texts({
     by ? `Added by ${by} after ${signer} signed` : `Added after ${signer} signed`,
     by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
   ],
-  isMarked: (signer: string, pages: readonly string[], added: string) => [
-    pages.length > 0
-      ? `${signer} signed all but what is marked pink ${onPages(pages)}${added && `: ${added}`}.`
-      : `${signer} signed all but ${added}.`,
-    pages.length > 0
-      ? `Potpis ${signer} obuhvata sve osim onoga što je označeno ružičasto: ${strane(pages)}${
-          added && ` (${added})`
-        }.`
-      : `Potpis ${signer} obuhvata sve, osim ovoga: ${added}.`,
-  ],
-  norSigned: (added: string, names: string) => [
-    `What ${added} added was not signed by ${names} either.`,
-    `Potpis ${names} ne važi ni za ono što je dodato uz potpis ${added}.`,
+  norSigned: (signer: string, pages: readonly string[]) => [
+    `${signer} has not signed all of that ${onPages(pages)} either.`,
+    `Ni potpis ${signer} ne obuhvata sve to: ${strane(pages)}.`,
   ],
   pointAtBars: [
     'Point at a bar beside the paper to see who added that.',
@@ -99,10 +89,6 @@ export const text = texts({
   isPink: (pages: readonly string[]) => [
     `There is other pink ${onPages(pages)}: what is marked stands beside the bars at the edge of the paper.`,
     `Ima i drugog ružičastog (${strane(pages)}): označeno je ono što stoji uz trake na ivici papira.`,
-  ],
-  laterIsMarked: (pages: readonly string[]) => [
-    `What came later is marked pink ${onPages(pages)}.`,
-    `Ono što je dodato kasnije označeno je ružičasto: ${strane(pages)}.`,
   ],
   notSigned: (names: string) => [`Not signed by ${names}`, `Za ovo ne važi potpis ${names}`],
   otherwiseUnchanged: ['Otherwise unchanged.', 'Ostalo nije menjano.'],
@@ -222,13 +208,14 @@ export const text = texts({
     ],
   },
   why: ['Why', 'Zašto'],
-  added: ['Added later', 'Dodato kasnije'],
-  alsoLater: ['Also later', 'Još kasnije'],
+  later: ['Later', 'Kasnije'],
   signedLater: (name: string, pages: readonly string[]) => [
-    pages.length > 0 ? `${name} signed and added something ${onPages(pages)}.` : `${name} signed.`,
-    pages.length > 0
-      ? `Potpis ${name}, uz koji je nešto dodato: ${strane(pages)}.`
-      : `Potpis ${name}.`,
+    `${name} signed${pages.length > 0 ? ` ${onPages(pages)}` : ''}.`,
+    `Potpis ${name}${pages.length > 0 ? `: ${strane(pages)}` : ''}.`,
+  ],
+  addedLater: (pages: readonly string[]) => [
+    `Something was added ${onPages(pages)}.`,
+    `Dodato: ${strane(pages)}.`,
   ],
   obstacles: {
     certificateIsMissing: [

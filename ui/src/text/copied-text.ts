@@ -1,4 +1,3 @@
-import { holdsPoint } from '../viewer/places';
 import type { PageText } from './page-text';
 import type { Paragraph, Stretch } from './paragraph';
 import {
@@ -43,12 +42,11 @@ class CopiedText {
 
   constructor(private page: PageText) {
     this.#places = placesOf(page.paragraphs);
-    this.#answers = page.paragraphs
-      .flatMap((paragraph) => {
-        const place = paragraph.block.editable ? undefined : this.#placeAmongWords(paragraph);
-        return place === undefined ? [] : { place, paragraph };
-      })
-      .sort((a, b) => a.place - b.place);
+    this.#answers = page.paragraphs.flatMap((paragraph, index) => {
+      const { beforeCharacter } = paragraph.block;
+      const next = page.paragraphs.slice(index).find(({ block }) => block.editable);
+      return beforeCharacter > 0 ? [{ place: next!.start + beforeCharacter, paragraph }] : [];
+    });
   }
 
   copy(...stretches: Stretch[]): string {
@@ -112,7 +110,7 @@ class CopiedText {
     let flowing = '';
     let former: TextLine | undefined;
     for (const line of lines) {
-      const part = this.#read({ start: Math.max(line.start, start), end: Math.min(line.end, end) });
+      const part = this.#read({ start: Math.max(line.start, start), end: Math.min(line.end, end) }, { start, end });
       if (!part) continue;
       const isNewLine = former !== undefined && part.startsWith('\n');
       const text = part.replace(/^\n/, '');
@@ -143,11 +141,14 @@ class CopiedText {
   }
 
   /** The same with the answers among them, such as the ticks of "☐ yes ☐ no". */
-  #read({ start, end }: Stretch) {
+  #read({ start, end }: Stretch, selected: Stretch) {
     let read = '';
     let from = start;
-    for (const { place, paragraph } of this.#answersIn({ start, end })) {
-      read += `${this.#seen({ start: from, end: place })}${this.#seen(paragraph).trim()} `;
+    for (const { place, paragraph } of this.#answersIn(selected)) {
+      if (place <= start || place > end) continue;
+      const words = this.#seen(paragraph).trim();
+      const joint = words.includes('\n') ? '\n' : ' ';
+      read = `${(read + this.#seen({ start: from, end: place })).trimEnd()}${joint}${words} `;
       from = place;
     }
     return read + this.#seen({ start: from, end });
@@ -155,27 +156,6 @@ class CopiedText {
 
   #answersIn(...stretches: Stretch[]) {
     return this.#answers.filter(({ place }) => stretches.some(({ start, end }) => start < place && place < end));
-  }
-
-  /** None for what stands before or behind them, or lies over several letters, as stamps do. */
-  #placeAmongWords({ lines: [answer, ...others] }: Paragraph): number | undefined {
-    if (!answer || others.length > 0) return undefined;
-    const x = answer.rect.x + answer.rect.width / 2;
-    const y = answer.rect.y + answer.rect.height / 2;
-    const isLevel = ({ block }: Paragraph) => block.editable && block.direction === 'ltr';
-    const line = this.page.paragraphs
-      .filter(isLevel)
-      .flatMap(({ lines }) => lines)
-      .find((other) => !other.isUpright && !other.band && other.holds(x, y));
-    if (!line) return undefined;
-    const letters = this.page.boxes.slice(line.start, line.end).flatMap((box, index) => {
-      const place = line.start + index;
-      return box && !/[\s_.]/.test(this.page.characters[place]!) ? { place, box } : [];
-    });
-    const covered = letters.filter(({ box }) =>
-      holdsPoint(answer.rect, box.x + box.width / 2, box.y + box.height / 2),
-    );
-    return covered.length > 1 ? undefined : letters.find(({ box }) => box.x >= x)?.place;
   }
 }
 

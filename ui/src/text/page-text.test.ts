@@ -48,6 +48,7 @@ function block(id: number, ...lines: Line[]): TextBlock {
     editable: true,
     flowsOn: lines.map(({ flowsOn = false }) => flowsOn),
     inTable: null,
+    beforeCharacter: 0,
   } as unknown as TextBlock;
 }
 
@@ -93,18 +94,21 @@ describe('the text of a page', () => {
   });
 
   it.each([
-    ['a tick in the first box', { text: '✔', x: 0.142, y: 0.101 }, 'A car: ☐ ✔ yes ☐ no\nSince:'],
-    ['a tick in the second', { text: '✔', x: 0.202, y: 0.101 }, 'A car: ☐ yes ☐ ✔ no\nSince:'],
-    ['what stands behind the words', { text: 'two', x: 0.3, y: 0.101 }, 'A car: ☐ yes ☐ no\nSince:\ntwo'],
-    ['a stamp over them', { text: 'COPY', x: 0.15, y: 0.1 }, 'A car: ☐ yes ☐ no\nSince:\nCOPY'],
-  ])('copies an answer where it stands among the words of its line: %s', (_what, line, copied) => {
+    ['a tick in the first box', 9, ['✔'], 'A car: ☐ ✔ yes ☐ no\nSince:'],
+    ['a tick in the second', 15, ['✔'], 'A car: ☐ yes ☐ ✔ no\nSince:'],
+    ['what stands behind the words', 17, ['two'], 'A car: ☐ yes ☐ no two\nSince:'],
+    ['several lines', 17, ['two', 'or three'], 'A car: ☐ yes ☐ no\ntwo\nor three\nSince:'],
+  ])('copies an answer where it stands among the words of its line: %s', (_what, beforeCharacter, lines, copied) => {
     const question = block(
       1,
       { text: 'A car: ☐ yes ☐ no', x: 0.07, y: 0.1 },
       { text: 'Since:', x: 0.07, y: 0.13 },
     );
-    const page = pageOf(question, { ...block(2, line), editable: false });
+    const answer = block(2, ...lines.map((text, index) => ({ text, x: 0.3, y: 0.1 + 0.03 * index })));
+    const page = pageOf({ ...answer, editable: false, beforeCharacter }, question);
     expect(copiedText(page, { start: 0, end: Infinity })).toBe(copied);
+    const label = { start: page.paragraphs[1]!.start, end: page.paragraphs[1]!.start + 5 };
+    expect(copiedText(page, label)).toBe('A car');
   });
 
   it.each([

@@ -106,9 +106,7 @@ export interface PageCommand {
   label: () => string;
   icon: IconName;
   keys?: string;
-  /** With no page selected it works on the one being read. */
-  worksOnCurrent?: boolean;
-  /** Which pages have to be selected; none if it works without. */
+  /** Which pages it works on: with none selected, on the one being read. */
   needs?: 'pages' | 'neighbours';
   /** As with tools. */
   whyOff?: (document: OpenDocument) => string | undefined;

@@ -21,9 +21,9 @@ namespace orvan::pdf {
 namespace {
 
 // Fonts that do not say which characters their glyphs are leave bare codes, or none. They are
-// letters all the same. A common maker names its blanks as tabs.
+// letters all the same. Common makers name their blanks as tabs and ends of lines.
 char32_t readable(unsigned code) {
-    if (code == '\t') return U' ';
+    if (code >= '\t' && code <= '\r') return U' ';
     const bool is_character = code <= 0x10FFFF && code >= 0x20;
     return is_character ? static_cast<char32_t>(code) : U'\uFFFD';
 }

@@ -36,9 +36,23 @@ std::u32string fold(char32_t character, bool match_case) {
     return folded;
 }
 
-Folder& folder(bool match_case) {
-    thread_local Folder ignoring_case(fold, false), matching_case(fold, true);
-    return match_case ? matching_case : ignoring_case;
+std::u32string fold_into_latin(char32_t character, bool match_case) {
+    std::u32string folded;
+    for (const char32_t letter : fold(character, match_case)) {
+        const auto small = static_cast<char32_t>(u_tolower(static_cast<UChar32>(letter)));
+        std::u32string latin(latin_letters(small));
+        if (latin.empty()) latin = letter;
+        if (letter != small)
+            latin[0] = static_cast<char32_t>(u_toupper(static_cast<UChar32>(latin[0])));
+        folded += latin;
+    }
+    return folded;
+}
+
+Folder& folder(bool match_case, Scripts scripts) {
+    thread_local Folder folders[] = {
+        {fold, false}, {fold, true}, {fold_into_latin, false}, {fold_into_latin, true}};
+    return folders[(scripts == Scripts::Any ? 2 : 0) + (match_case ? 1 : 0)];
 }
 
 // A hyphen behind a letter whose line ends, with another line to follow. Dashes do not break words.
@@ -67,6 +81,16 @@ char32_t common_sign(char32_t c) {
     constexpr std::u32string_view common = U"\u0643\u0643\u0647\u0647\u0647\u064A\u064A";
     const std::size_t letter = own.find(c);
     return letter == own.npos ? c : common[letter];
+}
+
+std::u32string_view latin_letters(char32_t cyrillic) {
+    constexpr std::u32string_view alphabet = U"абвгдђежзијклљмнњопрстћуфхцчџш";
+    constexpr std::u32string_view latin[] = {
+        U"a", U"b",  U"v", U"g", U"d", U"đ", U"e", U"z", U"z", U"i", U"j", U"k", U"l", U"lj", U"m",
+        U"n", U"nj", U"o", U"p", U"r", U"s", U"t", U"c", U"u", U"f", U"h", U"c", U"c", U"dz", U"s"};
+    static_assert(std::size(latin) == alphabet.size());
+    const std::size_t place = cyrillic < 0x400 ? alphabet.npos : alphabet.find(cyrillic);
+    return place == alphabet.npos ? std::u32string_view() : latin[place];
 }
 
 bool is_korean(char32_t c) {
@@ -100,8 +124,8 @@ void Folder::append(FoldedText& text, char32_t character, std::uint32_t source) 
         text.add(code, source);
 }
 
-FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines) {
-    Folder& letters = folder(match_case);
+FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines, Scripts scripts) {
+    Folder& letters = folder(match_case, scripts);
     FoldedText folded;
     folded.codes.reserve(text.size());
     folded.sources.reserve(text.size());

@@ -23,6 +23,10 @@ inline constexpr double widest_spacing = 0.6;
 
 bool is_white_space(char32_t character);
 
+// Serbian is written in two scripts, and the same name may stand in either. Answers a small letter
+// of the Cyrillic one in the Latin one, without accents, but with "đ"; nothing for others.
+std::u32string_view latin_letters(char32_t cyrillic);
+
 // One sign for those that look or are the same: dashes, digits of all scripts, and the letters that
 // keyboards for Arabic, Persian, Urdu and Kurdish each have their own of. Others come back as they
 // are. Ligatures and letters with accents are to be taken apart before.
@@ -61,6 +65,10 @@ inline constexpr char32_t line_end_hyphen = 0x110000;  // no character
 
 enum class Lines { OfAPage, OfAQuery };  // whether hyphens at their ends are told apart
 
-FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines);
+// Whether what is written in the other script of a language is the same: who looks for a name wants
+// it in both, who replaces a word does not.
+enum class Scripts { Own, Any };
+
+FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines, Scripts scripts);
 
 }  // namespace orvan::pdf

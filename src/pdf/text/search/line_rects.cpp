@@ -17,6 +17,11 @@ bool overlap(const NormRect& a, const NormRect& b) {
            b.y < a.y + a.height;
 }
 
+bool are_level(const NormRect& a, const NormRect& b) {
+    const float shared = std::min(a.y + a.height, b.y + b.height) - std::max(a.y, b.y);
+    return shared > same_line * std::min(a.height, b.height);
+}
+
 const NormRect* visible_box(const TextCharacter& character) {
     if (!character.box || is_white_space(character.code)) return nullptr;
     const NormRect& box = *character.box;

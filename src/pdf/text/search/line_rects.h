@@ -12,6 +12,9 @@ NormRect united(const NormRect& a, const NormRect& b);
 
 bool overlap(const NormRect& a, const NormRect& b);
 
+// Whether people see them beside each other: boxes hang a little lower than their words.
+bool are_level(const NormRect& a, const NormRect& b);
+
 // Null for white space and for what has no extent.
 const NormRect* visible_box(const TextCharacter& character);
 

@@ -7,7 +7,6 @@
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "line_rects.h"
-#include "pdf/text/letters/folding.h"
 
 namespace orvan::pdf {
 
@@ -112,15 +111,16 @@ CharacterTable build_character_table(std::span<const TextRun> runs) {
     return table;
 }
 
-TextQuery::TextQuery(const std::string& text, bool match_case, bool whole_word)
-    : folded_(fold_text(code_points(text), match_case, Lines::OfAQuery).codes),
+TextQuery::TextQuery(const std::string& text, bool match_case, bool whole_word, Scripts scripts)
+    : folded_(fold_text(code_points(text), match_case, Lines::OfAQuery, scripts).codes),
       match_case_(match_case),
-      whole_word_(whole_word) {}
+      whole_word_(whole_word),
+      scripts_(scripts) {}
 
 std::vector<TextMatch> TextQuery::find_in(const TextBlock& block) const {
     if (folded_.empty()) return {};
     const std::u32string text = block_text(block);
-    const FoldedText page = fold_text(text, match_case_, Lines::OfAPage);
+    const FoldedText page = fold_text(text, match_case_, Lines::OfAPage, scripts_);
     std::vector<FoldedMatch> spans;
     for (std::size_t place = 0; place < page.codes.size(); ++place) {
         const std::optional<std::size_t> end = match_at(page.codes, place, folded_);

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "pdf/text/letters/folding.h"
 #include "pdf/text/page_text_layout.h"
 
 namespace orvan::pdf {
@@ -41,7 +42,8 @@ struct TextMatch {
 class TextQuery {
   public:
     // UTF-8. Accents never matter. A query without letters or blanks matches nothing.
-    TextQuery(const std::string& text, bool match_case, bool whole_word);
+    TextQuery(const std::string& text, bool match_case, bool whole_word,
+              Scripts scripts = Scripts::Own);
 
     bool is_empty() const { return folded_.empty(); }
 
@@ -53,6 +55,7 @@ class TextQuery {
     std::u32string folded_;
     bool match_case_;
     bool whole_word_;
+    Scripts scripts_;
 };
 
 // The span's text on one line.

@@ -2,10 +2,6 @@ import type { FailureTexts } from '../failure-text';
 
 export default {
   'Failed to render this page.': ['This page could not be shown.', 'Strana nije mogla da se prikaže.'],
-  'Could not read page text.': [
-    'The text of the page could not be read.',
-    'Tekst strane nije mogao da se pročita.',
-  ],
   'Could not write image file: {}': [
     'The picture could not be saved: {}',
     'Slika nije mogla da se sačuva: {}',

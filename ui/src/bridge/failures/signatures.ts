@@ -135,9 +135,17 @@ export default {
     'An earlier signature is damaged, so no further one can be added.',
     'Jedan raniji potpis je oštećen, pa novi ne može da se doda.',
   ],
-  'The historical signature failed cryptographic or revision validation.': [
-    'An earlier signature does not hold, or cannot be checked, so no further one can be added.',
-    'Jedan raniji potpis nije ispravan ili ne može da se proveri, pa novi ne može da se doda.',
+  'The historical signature failed cryptographic or revision validation. Other programs could take yours for a change of what was signed before. Print the document into a new PDF, and sign that one.': [
+    'Other programs could take your signature for a change of what was signed before. Print the document into a new PDF, and sign that one.',
+    'Drugi programi bi vaš potpis mogli da shvate kao izmenu onoga što je ranije potpisano. Odštampajte dokument u novi PDF, pa potpišite taj.',
+  ],
+  'The historical signature failed cryptographic or revision validation. The document was changed or damaged after it was signed. Ask whoever signed it for the file as it was signed.': [
+    'The document was changed or damaged after it was signed. Ask whoever signed it for the file as it was signed.',
+    'Dokument je posle potpisivanja izmenjen ili oštećen. Tražite od potpisnika datoteku kakva je potpisana.',
+  ],
+  'The historical signature failed cryptographic or revision validation. Whether the document was changed after it was signed cannot be told. Print it into a new PDF, and sign that one.': [
+    'Whether the document was changed after it was signed cannot be told. Print it into a new PDF, and sign that one.',
+    'Ne može da se utvrdi da li je dokument menjan posle potpisivanja. Odštampajte ga u novi PDF, pa potpišite taj.',
   ],
   'The new signature failed cryptographic or revision validation.': [
     'The new signature did not pass the check. Nothing was saved.',

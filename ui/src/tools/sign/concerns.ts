@@ -3,6 +3,7 @@ import { fillingOf } from '../../forms/filling';
 import { checkOf } from '../../signatures/checking';
 import { findingOf, isSound } from '../../signatures/judgement';
 import { isSigned } from '../../signatures/signed';
+import { summaryOf } from '../../signatures/summary';
 import { type Choice, isForSigning } from './certificates';
 import type { Settings } from './settings';
 import { text } from './texts';
@@ -15,7 +16,7 @@ export function whyNotSigned(document: OpenDocument) {
   if (isChangedByDrawings.value) return text().isDrawnOn;
   const found = reports.value?.map(findingOf);
   const takesMore = !found || (found.length > 0 && found.every(isSound));
-  return takesMore && failure.value === undefined ? undefined : text().olderIsUnsound;
+  return takesMore && failure.value === undefined ? undefined : text().takesNoMore(summaryOf(reports.value ?? []));
 }
 
 /** The national authority's cards bring their own time-stamp server. */

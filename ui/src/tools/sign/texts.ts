@@ -6,9 +6,9 @@ export const text = texts({
     'A protected document cannot be signed. Save a copy without a password first.',
     'Zaštićen dokument ne može da se potpiše. Prvo sačuvajte kopiju bez lozinke.',
   ],
-  olderIsUnsound: [
-    'This document takes no further signature: an earlier one does not hold, or cannot be checked.',
-    'Dokument ne prima nove potpise: neki raniji nije ispravan ili ne može da se proveri.',
+  takesNoMore: (verdict: string) => [
+    `This document takes no further signature. ${verdict}`,
+    `Dokument ne prima nove potpise. ${verdict}`,
   ],
   isDrawnOn: [
     'Your drawings would break the signature that is here already. Undo them, then sign.',

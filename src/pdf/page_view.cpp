@@ -1,11 +1,9 @@
-#include "seen_page.h"
+#include "page_view.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "letter_shapes.h"
 #include "page_objects.h"
-#include "pixels.h"
 #include "text/page_inspection.h"
 #include "text/search/line_rects.h"
 
@@ -16,14 +14,6 @@ using morvel::PrintedLetter;
 using morvel::PrintedLine;
 
 namespace {
-
-PixelBox pixels_of(const NormRect& place, double width, double height) {
-    const auto at = [](double share, double length) {
-        return static_cast<int>(std::clamp(share * length, -1e8, 1e8));
-    };
-    return {at(place.x, width), at(place.y, height), at(double{place.x} + place.width, width),
-            at(double{place.y} + place.height, height)};
-}
 
 // Watermarks mostly run across the page.
 bool runs_along_an_edge(std::span<const PrintedLetter> letters) {
@@ -38,13 +28,6 @@ bool runs_along_an_edge(std::span<const PrintedLetter> letters) {
            std::abs(first.left - last.left) <= width;
 }
 
-// Leaves what stands around it there.
-void erase(Image& picture, const PixelBox& place) {
-    const PixelBox seen = place.intersected(area_of(picture));
-    for (const Pixel& pixel : pixels_in(seen))
-        std::copy_n(colours_at(picture, {seen.left, seen.top}), 3, colours_at(picture, pixel));
-}
-
 // To the left, by which a line that runs this way is turned.
 int turns_of(const PrintedLine& line) {
     const PixelBox &first = line.front().box, &last = line.back().box;
@@ -54,10 +37,19 @@ int turns_of(const PrintedLine& line) {
     return down < 0 ? 1 : 3;
 }
 
+PixelBox pixels_of(const PageView& view, const NormRect& place) {
+    const double width = view.frame.width() * view.scale, height = view.frame.height() * view.scale;
+    const auto at = [](double share, double length) {
+        return static_cast<int>(std::clamp(share * length, -1e8, 1e8));
+    };
+    const int top = view.rows.top;
+    return {at(place.x, width), at(place.y, height) - top, at(double{place.x} + place.width, width),
+            at(double{place.y} + place.height, height) - top};
+}
+
 }  // namespace
 
-Image draw(PdfiumDocument& document, std::size_t page, double scale,
-           const std::optional<PixelArea>& part) {
+Image draw(PdfiumDocument& document, std::size_t page, double scale, const PixelArea& part) {
     const PngCanvas canvas = render_page(document, page, static_cast<float>(scale), part);
     const ImageView view = canvas.view();
     Image image{view.width, view.height, 3, {}};
@@ -67,24 +59,17 @@ Image draw(PdfiumDocument& document, std::size_t page, double scale,
     return image;
 }
 
-PixelBox place_of(const Rect& place, const pdfobj::PageFrame& frame, double scale) {
-    return widened(
-        pixels_of(pdf_rect_to_norm(frame, place), frame.width() * scale, frame.height() * scale),
-        1);
+Image PageView::draw(PdfiumDocument& document, std::size_t page) const {
+    return pdf::draw(document, page, scale, rows);
 }
 
-void copy_place(const Image& from, const PixelBox& place, Image& to) {
-    for (const Pixel& pixel : pixels_in(place.intersected(area_of(from)).intersected(area_of(to))))
-        std::copy_n(colours_at(from, pixel), 3, colours_at(to, pixel));
+PixelBox PageView::box_of(const Rect& place) const {
+    return widened(pixels_of(*this, pdf_rect_to_norm(frame, place)), 1);
 }
 
-void print_fields(PdfiumDocument& document, std::size_t page) {
+std::vector<PrintedLine> PageView::read(PdfiumDocument& document, std::size_t page) const {
     constexpr int as_on_screen = 0;
     if (const Page loaded = document.load_page(page)) FPDFPage_Flatten(loaded.get(), as_on_screen);
-}
-
-std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t page, double width,
-                                    double height) {
     // Letters that are drawings do not always say how large they are.
     constexpr float tallest = 4;  // for its type
     const float page_height = document.page_size(page).value_or(PageSize()).height;
@@ -96,10 +81,8 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
         for (const TextCharacter& character : build_character_table(block.runs)) {
             if (character.code == U'\n') lines.emplace_back();
             const NormRect* box = visible_box(character);
-            if (box && box->height * page_height <= tallest * block.runs[character.run].size) {
-                lines.back().push_back(
-                    {pixels_of(*box, width, height), character.code, begins_word});
-            }
+            if (box && box->height * page_height <= tallest * block.runs[character.run].size)
+                lines.back().push_back({pixels_of(*this, *box), character.code, begins_word});
             begins_word = !box;
         }
     }
@@ -111,28 +94,6 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
     return lines;
 }
 
-bool is_blank(const Image& page, const PixelBox& box) {
-    return std::ranges::all_of(pixels_in(box), [&](const Pixel& pixel) {
-        const std::uint8_t* colours = colours_at(page, pixel);
-        return std::equal(colours, colours + 3, colours_at(page, {box.left, box.top}));
-    });
-}
-
-double reading_scale(const pdfobj::PageFrame& frame) {
-    constexpr double finest = 3, most_pixels = 8e6;
-    return std::min(finest, std::sqrt(most_pixels / std::max(1.0, frame.box.area())));
-}
-
-SeenPage::SeenPage(PdfiumDocument& document, std::size_t page, double scale) {
-    drawings = picture = draw(document, page, scale);  // before layers can hide a part of a field
-    print_fields(document, page);
-    lines = read_lines(document, page, picture.width, picture.height);
-    for (const PrintedLine& line : lines) {
-        for (const PrintedLetter& letter : line)
-            erase(drawings, widened(letter.box, 1));
-    }
-}
-
 std::vector<PrintedLine> lines_within(std::span<const PrintedLine> lines, const PixelBox& place) {
     std::vector<PrintedLine> within(lines.begin(), lines.end());
     for (PrintedLine& line : within)
@@ -142,11 +103,11 @@ std::vector<PrintedLine> lines_within(std::span<const PrintedLine> lines, const 
     return within;
 }
 
-std::string SeenPage::words_in(const PixelBox& place) const {
-    std::string words;
-    for (const PrintedLine& line : lines_within(lines, place))
-        words += (words.empty() ? "" : " ") + read_as_seen(line, picture);
-    return words;
+bool is_blank(const Image& page, const PixelBox& box) {
+    return std::ranges::all_of(pixels_in(box), [&](const Pixel& pixel) {
+        const std::uint8_t* colours = colours_at(page, pixel);
+        return std::equal(colours, colours + 3, colours_at(page, {box.left, box.top}));
+    });
 }
 
 }  // namespace orvan::pdf

@@ -9,4 +9,8 @@ namespace orvan::sign {
 // cannot be read.
 void write_signature_summaries(JsonWriter& json, const SignedFile& file);
 
+// Where each signature can be seen, and whether it is later than the first one, seen or not.
+// Invisible ones have no place. Throws AppError.
+void write_signature_widgets(JsonWriter& json, const SignedFile& file);
+
 }  // namespace orvan::sign
