@@ -619,11 +619,30 @@ class Forms(WindowCase):
         page = self.open_form()
         for kind, name in (("highlight", "first"), ("rectangle", "second"), ("text", "name")):
             self.use_drawing_tool(kind)
-            self.click_with_mouse(f'[data-field="{name}"]')
-            self.wait_for_field(name)
-            self.desktop.type("7")
-            self.wait_for_value(name, "7")
+            self.write_into(name, "7")
         self.assertEqual(page.count(".viewer .drawing"), 0)
+        # Left open from the last paper that was signed.
+        page.click("tool-sign")
+        page.wait('[data-testid="put-box"]')
+        self.write_into("first", "8")
+        self.assertEqual(page.count(".area-frame"), 0)
+
+    def write_into(self, name, text):
+        self.click_with_mouse(f'[data-field="{name}"]')
+        self.wait_for_field(name)
+        self.desktop.type(text)
+        self.wait_for_value(name, text)
+
+    def test_the_right_button_offers_to_paste(self):
+        self.open_form()
+        self.write_into("name", "Ana")
+        self.desktop.press("ctrl+a", "ctrl+c")
+        self.click_with_mouse('[data-field="second"]', button=3)
+
+        def is_pasted():  # the menu takes a moment to come
+            self.desktop.press("p")
+            return "Ana" in self.page.run("return document.querySelector('[data-field=second] > *').value")
+        wait_for("the pasted name", is_pasted)
 
     def test_forms_are_filled_while_text_can_be_edited(self):
         words = "BT /F 14 Tf 40 250 Td (Name ______________________ and date) Tj ET"

@@ -1,6 +1,7 @@
 import { type Signal, effect } from '@preact/signals';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import { fieldsOf } from '../../forms/fields';
+import { fillAt } from '../../forms/filling';
 import type { Placement } from '../../signatures/asked-place';
 import { areaBetween, moveArea } from '../../viewer/area';
 import { showArea } from '../../viewer/area-frame';
@@ -86,7 +87,11 @@ export function drawBoxes(document: OpenDocument, place: Place, ended: () => voi
       };
       const end = (isReleased: boolean) => {
         if (!isReleased) place.value = before;
-        else if (!isDrawn) place.value = askedBox(document, start) ?? usualBox(start.page, start);
+        else if (!isDrawn) {
+          const asked = askedBox(document, start);
+          // Who clicks into another field has more to fill in, and keeps the box.
+          place.value = asked ?? (fillAt(document, start) ? before : usualBox(start.page, start));
+        }
       };
       followOnPages(currentViewer.peek()!, event, { move, end }, start.page);
     },
