@@ -16,8 +16,6 @@
 
 namespace orvan::annotate {
 
-using pdfobj::drawn_number;
-using pdfobj::DrawnColor;
 using pdfobj::entry_of;
 
 namespace {
@@ -33,50 +31,44 @@ std::vector<float> numbers_in(QPDFObjectHandle list) {
     return numbers;
 }
 
-float border_width(QPDFObjectHandle annotation) {
-    QPDFObjectHandle style = annotation.getKey("/BS");
-    if (style.isDictionary()) return number_or(style.getKey("/W"), 1);
-    const std::vector<float> border = numbers_in(annotation.getKey("/Border"));
-    return border.size() >= 3 ? border[2] : 1;
-}
-
 // What is drawn around the words, and those, in boxes that other programs have made.
 constexpr const char* rest_name = "/Rest";
 constexpr const char* words_name = "/Words";
 
+pdfobj::FreeTextStyle style_of(const pdfobj::PaintedText& text) {
+    const Matrix matrix = text.matrix.then(text.state->matrix);
+    const double size = text.state->font_size * std::hypot(matrix.c, matrix.d);
+    pdfobj::FreeTextStyle style{.size = static_cast<float>(size)};
+    for (const std::string_view color : {text.state->fill_space, text.state->fill}) {
+        pdfobj::for_each_operation(color, [&](const pdfobj::Operation& operation) {
+            const auto parts = pdfobj::number_operands(operation.operands);
+            if (operation.name != "cs")
+                style.color = pdfobj::color_of({parts.begin(), parts.end()}).value_or(style.color);
+            return true;
+        });
+    }
+    return style;
+}
+
 // How a box is drawn.
 struct DrawnBox {
-    pdfobj::FreeTextStyle style;  // of the words
-    QPDFObjectHandle rest;        // all else; null when there is nothing
+    pdfobj::FreeTextStyle style;                          // of the words
+    QPDFObjectHandle rest = QPDFObjectHandle::newNull();  // all else, if there is anything
 };
 
-// None where the drawing shows no words itself.
-std::optional<DrawnBox> read_box(QPDFObjectHandle form) {
+// `stated` is the style that holds where the drawing shows no words.
+DrawnBox read_box(QPDFObjectHandle form, const pdfobj::FreeTextStyle& stated) {
+    DrawnBox box{stated};
     Bytes data;
-    if (!form.isStream() || !pdfobj::append_decoded_data(data, form)) return std::nullopt;
+    if (!form.isStream() || !pdfobj::append_decoded_data(data, form)) return box;
     QPDFObjectHandle parts = entry_of(form.getDict().getKey("/Resources"), "/XObject");
     if (QPDFObjectHandle words = entry_of(parts, words_name); words.isStream()) {
-        std::optional<DrawnBox> box = read_box(words);
-        if (box) box->rest = parts.getKey(rest_name);
-        return box;
+        return {read_box(words, stated).style, parts.getKey(rest_name)};
     }
     const std::string_view content = as_text(data);
     pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
     const auto painting = pdfobj::read_painting(form.getDict(), content, fonts);
-    if (painting.texts.empty()) return std::nullopt;
-    const pdfobj::PaintedText& first = painting.texts.front();
-    const Matrix matrix = first.matrix.then(first.state->matrix);
-    DrawnBox box{.style = {}, .rest = QPDFObjectHandle::newNull()};
-    box.style.size = static_cast<float>(first.state->font_size * std::hypot(matrix.c, matrix.d));
-    for (const std::string_view color : {first.state->fill_space, first.state->fill}) {
-        pdfobj::for_each_operation(color, [&](const pdfobj::Operation& operation) {
-            const auto values = pdfobj::number_operands(operation.operands);
-            if (operation.name != "cs")
-                box.style.color =
-                    pdfobj::color_of({values.begin(), values.end()}).value_or(box.style.color);
-            return true;
-        });
-    }
+    if (!painting.texts.empty()) box.style = style_of(painting.texts.front());
     if (painting.shapes.empty()) return box;
     std::string rest;
     std::size_t copied = 0;
@@ -104,30 +96,6 @@ QPDFObjectHandle with_rest(const pdfobj::Document& document, QPDFObjectHandle wo
         static_cast<float>(rect.width()), static_cast<float>(rect.height()));
 }
 
-// The box itself, and the line from it to what it is about.
-std::string draw_box(QPDFObjectHandle annotation, const Rect& rect, const Rect& area,
-                     const DrawnColor& line_color) {
-    const auto box = [&](double inset) {
-        return drawn_number(area.left + inset) + drawn_number(area.bottom + inset) +
-               drawn_number(area.width() - 2 * inset) + drawn_number(area.height() - 2 * inset) +
-               "re ";
-    };
-    std::string content;
-    if (const auto fill = pdfobj::color_of(numbers_in(annotation.getKey("/C")))) {
-        content += pdfobj::drawn_color(*fill, "rg") + box(0) + "f ";
-    }
-    const float width = border_width(annotation);
-    if (width <= 0) return content;
-    content +=
-        pdfobj::drawn_color(line_color, "RG") + drawn_number(width) + "w " + box(width / 2) + "S ";
-    const std::vector<float> callout = numbers_in(annotation.getKey("/CL"));
-    for (std::size_t i = 0; i + 2 <= callout.size(); i += 2) {
-        content += drawn_number(callout[i] - rect.left) +
-                   drawn_number(callout[i + 1] - rect.bottom) + (i == 0 ? "m " : "l ");
-    }
-    return callout.size() < 2 ? content : content + "S ";
-}
-
 }  // namespace
 
 void redraw_free_text(const pdfobj::Document& document, QPDFObjectHandle page,
@@ -143,21 +111,20 @@ void redraw_free_text(const pdfobj::Document& document, QPDFObjectHandle page,
         return area.empty() ? Rect{0, 0, rect.width(), rect.height()} : area;
     };
 
-    QPDFObjectHandle appearance = annotation.getKey("/DA");
-    pdfobj::FreeTextLook look =
-        pdfobj::read_free_text_look(appearance.isString() ? appearance.getStringValue() : "");
+    QPDFObjectHandle stated = annotation.getKey("/DA");
     QPDFObjectHandle old_form = entry_of(annotation.getKey("/AP"), "/N");
-    std::optional<DrawnBox> drawn = read_box(old_form);
-    if (drawn) look.text = drawn->style;  // other programs keep it elsewhere as well
-    look.text.opacity = std::clamp(number_or(annotation.getKey("/CA"), 1), 0.0f, 1.0f);
+    // The words may be of another colour than the frame, which is the one that some programs state.
+    DrawnBox drawn = read_box(
+        old_form, pdfobj::read_free_text_style(stated.isString() ? stated.getStringValue() : ""));
+    drawn.style.opacity = std::clamp(number_or(annotation.getKey("/CA"), 1), 0.0f, 1.0f);
     const pdfobj::PageFrame frame = pdfobj::displayed_media_frame(page);
     const bool is_sideways = frame.quarter_turns % 2 == 1;
     const Rect area = text_area();
     const double width = is_sideways ? area.height() : area.width();
     const double height = is_sideways ? area.width() : area.height();
     const std::vector<std::string> lines =
-        pdfobj::wrapped_free_text(text, look.text.size, static_cast<float>(width));
-    const double missing = pdfobj::free_text_box_metrics(lines, look.text.size).height - height;
+        pdfobj::wrapped_free_text(text, drawn.style.size, static_cast<float>(width));
+    const double missing = pdfobj::free_text_box_metrics(lines, drawn.style.size).height - height;
     if (missing > 0.01) {
         // The lower side as displayed.
         double* const sides[] = {&rect.bottom, &rect.right, &rect.top, &rect.left};
@@ -166,17 +133,21 @@ void redraw_free_text(const pdfobj::Document& document, QPDFObjectHandle page,
         annotation.replaceKey("/Rect", pdfobj::rect_array_object(rect));
     }
 
-    const bool is_ours = pdfobj::is_free_text_form(old_form);
+    // Without a drawing, that is all that we show of the box. Our own have their text's colour
+    // there.
+    const auto ground = pdfobj::color_of(numbers_in(annotation.getKey("/C")));
     const Rect grown = text_area();
+    const bool is_ours = pdfobj::is_free_text_form(old_form);
     QPDFObjectHandle words = pdfobj::new_free_text_form(
-        document, lines, look.text,
+        document, lines, drawn.style,
         {static_cast<float>(rect.width()), static_cast<float>(rect.height()), grown,
          frame.quarter_turns,
          is_ours ? pdfobj::FreeTextPlace::AtBottom : pdfobj::FreeTextPlace::AtTop},
-        drawn ? "" : draw_box(annotation, rect, grown, look.line));
-    const bool has_rest = drawn && !drawn->rest.isNull();
-    pdfobj::set_appearance(annotation,
-                           has_rest ? with_rest(document, words, drawn->rest, rect) : words);
+        ground && !old_form.isStream()
+            ? pdfobj::drawn_color(*ground, "rg") + pdfobj::drawn_rectangle(grown) + "f "
+            : "");
+    pdfobj::set_appearance(
+        annotation, drawn.rest.isNull() ? words : with_rest(document, words, drawn.rest, rect));
 }
 
 }  // namespace orvan::annotate

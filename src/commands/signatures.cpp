@@ -261,7 +261,7 @@ Answer validate_signature(AppState& state, const Arguments& arguments) {
     const sign::SignedFile file = read_signed_file(state, document_id);
     return written_answer(
         sign::write_validation_report,
-        sign::validate_signature(file, field_name, trust_list_if_any(state).get()));
+        sign::validate_signatures(file, trust_list_if_any(state).get(), field_name).front());
 }
 
 // What a visible signature of this size, in points, would show.

@@ -90,10 +90,13 @@ PixelBox within_frame(const PixelBox& box, int edge, const Ink& is_in) {
 // texts and "before signature" could belong to the words around them.
 bool only_ask_to_sign(const std::string& text) {
     constexpr auto asking =
-        u"[^\\p{L}\\p{N}]*(?:(?:please|click here to|click to|date and|datum i|your|authori[sz]ed|"
+        u"(?!.*\\b(?:not?|never|without|ne|nije|bez|не|није|без|nicht|keine?|ohne)\\b)"
+        u"[^\\p{L}\\p{N}]*(?:(?:please|click here to|click to|(?:bitte )?hier|bitte|your|"
+        u"date and|datum i|authori[sz]ed|"
         u"(?:buyer|client|customer|employee|employer|landlord|seller|tenant)(?:['’]s)?) )?"
-        u"(?:sign|signature|potpis|потпис|podpis|подпись|unterschrift|unterschreiben|signer|firmar|"
-        u"firma(?! (?!a?qui)))(?: of)?(?: the)?(?: \\p{L}+){0,2}[^\\p{L}\\p{N}]*";
+        u"(?:(?:sign|signer|unterschreiben|firmar)(?: here| below| ici| aqu[ií])?(?:,? please)?|"
+        u"(?:signature|potpis|потпис|podpis|подпись|unterschrift|firma(?! (?!a?qui)))"
+        u"(?: of)?(?: the)?(?: \\p{L}+){0,2})[^\\p{L}\\p{N}]*";
     UErrorCode error = U_ZERO_ERROR;
     const icu::UnicodeString words = icu::UnicodeString::fromUTF8(text);
     return icu::RegexMatcher(asking, words, UREGEX_CASE_INSENSITIVE, error).matches(error) != 0;
@@ -162,7 +165,8 @@ bool is_written_on(const LaterPlace& place, const morvel::PartOfPage& page, cons
 // letters, and all of it in their own way.
 bool is_lost(const LaterPlace& place, const morvel::PartOfPage& page, const LoneLooks& former,
              const LoneLooks& present) {
-    constexpr int unseen = 2;  // pixels
+    constexpr int unseen = 2;                              // pixels
+    constexpr double narrowest_cell = 8, widest_line = 3;  // in points
     const PixelBox box = place.filled.box.intersected(area_of(page.before));
     const auto ink_of = [](const Image& picture) {
         return [&picture](const Pixel& pixel) {
@@ -172,7 +176,15 @@ bool is_lost(const LaterPlace& place, const morvel::PartOfPage& page, const Lone
     const PixelBox inside = within_frame(box, edge_of_field(page.scale), [&](const PixelBox& part) {
         return std::ranges::any_of(pixels_in(part.intersected(box)), ink_of(former.picture));
     });
-    if (place.options.empty()) return Ink(page, inside, ink_of(former.picture)).changed > unseen;
+    // Not all viewers draw the lines between the cells of a frame, and none in the same places.
+    const double cell = (box.width() - page.scale) / place.cells;
+    const bool has_cells =
+        inside == widened(box, -edge_of_field(page.scale)) && cell >= narrowest_cell * page.scale;
+    const auto is_answer = [&, is_ink = ink_of(former.picture)](const Pixel& pixel) {
+        const double from_line = std::remainder(pixel.x - box.left - page.scale / 2, cell);
+        return is_ink(pixel) && (!has_cells || std::abs(from_line) > widest_line / 2 * page.scale);
+    };
+    if (place.options.empty()) return Ink(page, inside, is_answer).changed > unseen;
     const Image drawings = without_letters(former.picture, former.lines);
     const std::string shown = without_blanks(words_in(present, box)),
                       signed_words = without_blanks(words_in(former, box));

@@ -111,6 +111,12 @@ bool is_place_to_write(QPDFObjectHandle field) {
            });
 }
 
+bool has_cells(QPDFObjectHandle field) {
+    constexpr long long comb = 1 << 24;
+    QPDFObjectHandle flags = pdfobj::inherited(field, "/Ff");
+    return flags.isInteger() && (flags.getIntValue() & comb) != 0;
+}
+
 // This window draws no ground below signatures and fields without a name.
 morvel::FilledPlace filled_place(QPDFObjectHandle former) {
     const bool is_box = pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn");
@@ -172,6 +178,8 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
             place.options.empty() && !pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn") &&
             !pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("").empty();
         place.has_script = !pdfobj::inherited(former, "/AA").isNull();
+        if (has_cells(former))
+            place.cells = pdfobj::number_of(pdfobj::inherited(former, "/MaxLen")).value_or(1);
         QPDFObjectHandle former_look = pdfobj::shown_look(former);
         place.others.is_clear &= !former_look.isNull() || is_place_to_write(former);
         if (former_look.isStream()) {

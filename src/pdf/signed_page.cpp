@@ -384,12 +384,17 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
 // The page as it was signed and as it is now, but for what came.
 morvel::PartOfPage SignedPages::read_print(std::size_t page, const PageView& view,
                                            std::span<const LaterPlace> fields) {
-    morvel::PartOfPage print{.before = view.draw(before_, page), .after = view.draw(after_, page),
-                              .marks = {}};
+    morvel::PartOfPage print{
+        .before = view.draw(before_, page), .after = view.draw(after_, page), .marks = {}};
     PdfiumDocument printed = load_uncropped(states_.before, page);
     remove_former(printed, page, fields, true);
     print.lines = view.read(printed, page);
     for (PrintedLine& line : print.lines) {
+        // Frames of drawings cut off what lies outside.
+        std::erase_if(line, [&](const PrintedLetter& letter) {
+            const PixelBox seen = letter.box.intersected(area_of(print.before));
+            return seen.width() > 0 && seen.height() > 0 && is_blank(print.before, seen);
+        });
         for (PrintedLetter& letter : line) {
             // Digits can be called anything.
             if (u_isalnum(static_cast<UChar32>(letter.code)) == 0 &&
@@ -397,6 +402,7 @@ morvel::PartOfPage SignedPages::read_print(std::size_t page, const PageView& vie
                 letter.code = PrintedLetter::unknown;
         }
     }
+    std::erase_if(print.lines, [](const PrintedLine& line) { return line.empty(); });
     if (fields.empty()) return print;
     PdfiumDocument below = load_uncropped(states_.before, page);
     remove_former(below, page, fields, false);

@@ -63,7 +63,7 @@ void stroke(FPDF_PAGE page, const std::vector<FS_POINTF>& points, const Ink& ink
 void draw_text(const PdfiumDocument& document, FPDF_PAGE page, FPDF_ANNOTATION note,
                const FS_RECTF& rect) {
     const std::string appearance = repaired_utf8_from_utf16(text_of(note, "DA"));
-    const pdfobj::FreeTextStyle style = pdfobj::read_free_text_look(appearance).text;
+    const pdfobj::FreeTextStyle style = pdfobj::read_free_text_style(appearance);
     Ink ink = ink_of(note, of_lines);  // of which the text has the opacity only
     std::ranges::transform(style.color, ink.begin(), [](float part) {
         return static_cast<unsigned>(std::lround(std::clamp(part, 0.0F, 1.0F) * 255));

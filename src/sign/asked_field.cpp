@@ -21,28 +21,31 @@ bool is_empty_signature_field(QPDFObjectHandle widget) {
            attribute("/Lock").isNull() && attribute("/SV").isNull();
 }
 
-bool is_over(const morvel::RectPlacement& box, const Rect& field) {
-    constexpr double points = 2;  // boxes are rounded on their way from the window
-    const auto is_near = [](double a, double b) { return std::abs(a - b) <= points; };
-    return is_near(box.x1, field.left) && is_near(box.y1, field.bottom) &&
-           is_near(box.x2, field.right) && is_near(box.y2, field.top);
+// Boxes are rounded on their way from the window.
+bool holds(const Rect& one, const Rect& other) {
+    constexpr double points = 2;
+    return one.left - points <= other.left && one.bottom - points <= other.bottom &&
+           other.right <= one.right + points && other.top <= one.top + points;
 }
 
 }  // namespace
 
 std::optional<AskedField> find_asked_field(const pdfobj::Document& document, std::size_t page,
-                                           const morvel::RectPlacement& box) {
+                                           const morvel::RectPlacement& box, bool fills_it) {
+    const Rect place{box.x1, box.y1, box.x2, box.y2};
     for (const auto& [position, widget] :
          pdfobj::page_annot_refs(pdfobj::page_at(document, page))) {
         if (!is_empty_signature_field(widget)) continue;
         const auto rect = pdfobj::read_rect(QPDFObjectHandle(widget).getKey("/Rect"));
         const auto name = pdfobj::qualified_field_name(widget);
-        if (!rect || !name || !is_over(box, *rect)) continue;
+        if (!rect || !name) continue;
+        const Rect field = rect->normalised(), inside = place.intersected(field);
+        if (!holds(field, place) || (fills_it && !holds(place, field))) continue;
         const auto side = [](double value) { return static_cast<float>(value); };
         return AskedField{
             pdfobj::id_of(widget),
             *name,
-            {side(rect->left), side(rect->bottom), side(rect->right), side(rect->top)}};
+            {side(inside.left), side(inside.bottom), side(inside.right), side(inside.top)}};
     }
     return std::nullopt;
 }

@@ -1,8 +1,10 @@
 #include "document_bytes.h"
 
 #include "base/app_error.h"
+#include "base/uuid.h"
 #include "morvel/changes/revisions.h"
 #include "morvel/core/errors.h"
+#include "pdf/handlers/opening.h"
 #include "pdf/handlers/saving.h"
 #include "pdf/handlers/signed_look.h"
 #include "pdfobj/full_writer.h"
@@ -26,6 +28,14 @@ bool has_sound_table(const SharedBytes& file) {
     }
 }
 
+// Apart from the open document, in which the window may have drawn fields anew.
+bool show_the_same(pdf::Engine& engine, const SharedBytes& file, const SharedBytes& other) {
+    const std::string id = random_uuid();
+    const std::shared_ptr<void> closing(nullptr, [&](void*) { engine.close_document(id); });
+    pdf::engine_load_document(engine, id, file, {});
+    return pdf::shows_same_pages(engine, id, other);
+}
+
 // Readers differ in what they make of odd, damaged and ambiguous files. They show layers that
 // leave it to them, each in their own way, and some things stand on the screen or on paper alone.
 // What is signed says plainly what the person sees in the open document, which was saved as
@@ -43,6 +53,7 @@ SharedBytes written_as_shown(pdf::Engine& engine, const std::string& document_id
             is_damaged = document.has_lost_table();
             has_odd_tree = !pdfobj::has_plain_page_tree(document);
             has_new_pages = pdfobj::settle_pages(document);
+            if (is_signed) has_new_pages |= pdfobj::show_as_others(document);
             const bool has_new_layers = !is_signed && pdfobj::settle_layers(document);
             const bool has_new_notes = !is_signed && pdfobj::settle_annotations(document);
             if (has_new_pages || has_new_layers || has_new_notes)
@@ -59,8 +70,8 @@ SharedBytes written_as_shown(pdf::Engine& engine, const std::string& document_id
         return nullptr;
     const SharedBytes result = plain.empty() ? file : share(std::move(plain));
     const bool may_differ = has_new_pages || file != saved;
-    if (may_differ && !pdf::shows_same_pages(engine, document_id, result)) return nullptr;
-    return is_signed ? file : result;
+    if (is_signed) return !may_differ || show_the_same(engine, file, result) ? file : nullptr;
+    return !may_differ || pdf::shows_same_pages(engine, document_id, result) ? result : nullptr;
 }
 
 }  // namespace

@@ -6,20 +6,11 @@
 #include "document_bytes.h"
 #include "pdf/handlers/signed_pages.h"
 #include "pdf/handlers/text_export.h"
-#include "pdfobj/page_tree.h"
 #include "signable.h"
 
 namespace orvan::sign {
 
 namespace {
-
-std::size_t count_pages(const SharedBytes& file) {
-    try {
-        return pdfobj::read_pages(pdfobj::Document::open(file)).size();
-    } catch (const pdfobj::PdfError&) {
-        throw AppError(AppError::InvalidPdf);
-    }
-}
 
 // Without the line ends and page breaks that only the export puts between texts.
 std::uint64_t count_characters(const std::string& text) {
@@ -51,7 +42,9 @@ portal_signing::PreflightFacts gather_preflight_facts(
     const portal_signing::PreflightRequest& request) {
     portal_signing::PreflightFacts facts;
     facts.document = document_to_sign(engine, request.document_id);
-    facts.page_count = count_pages(facts.document);
+    facts.page_count =
+        engine.request(pdf::RequestKind::ReadDocument, request.document_id,
+                       [](pdf::EngineDocument& document) { return document.page_sizes().size(); });
     facts.character_count =
         count_characters(pdf::export_document_text(engine, request.document_id));
     look_at_signatures(engine, facts);

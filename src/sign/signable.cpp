@@ -22,14 +22,6 @@ bool is_sound(const SignatureVerification& signature) {
            (is_unchanged || signature.lacks_time);
 }
 
-ReadSignatures read(const SignedFile& file) {
-    try {
-        return read_signatures(file);
-    } catch (const morvel::MorvelError& error) {
-        throw AppError("Signed output cannot be inspected: " + std::string(error.what()));
-    }
-}
-
 // What an earlier signer allowed for the time after.
 void require_permission(const std::vector<SignatureFieldRecord>& fields,
                         const std::string& new_field) {
@@ -86,15 +78,23 @@ AppError refusal_for(const SignatureVerification& signature, const std::string& 
         "sign that one.");
 }
 
-std::vector<CheckedSignature> judge(const SignedFile& file, ReadSignatures read,
-                                    const std::string& new_field) {
-    const bool is_any_malformed =
-        std::ranges::any_of(read.fields.records, [](const SignatureFieldRecord& field) {
-            return std::holds_alternative<morvel::InvalidSignatureReason>(field.value);
-        });
-    if (is_any_malformed) {
-        throw AppError("The signed output contains a malformed historical signature field.");
+bool is_malformed(const SignatureFieldRecord& field) {
+    return std::holds_alternative<morvel::InvalidSignatureReason>(field.value);
+}
+
+}  // namespace
+
+std::vector<CheckedSignature> require_sound_signatures(const SignedFile& file,
+                                                       const std::string& new_field) {
+    ReadSignatures read;
+    try {
+        read = read_signatures(file);
+    } catch (const morvel::MorvelError& error) {
+        throw AppError("Signed output cannot be inspected: " + std::string(error.what()));
     }
+    if (file.is_to_be_signed) require_permission(read.fields.records, new_field);
+    if (std::ranges::any_of(read.fields.records, is_malformed))
+        throw AppError("The signed output contains a malformed historical signature field.");
     std::vector<CheckedSignature> signatures;
     try {
         signatures = check_signatures(file, std::move(read));
@@ -106,13 +106,6 @@ std::vector<CheckedSignature> judge(const SignedFile& file, ReadSignatures read,
             throw refusal_for(signature.verification, new_field, !file.is_to_be_signed);
     }
     return signatures;
-}
-
-}  // namespace
-
-std::vector<CheckedSignature> require_sound_signatures(const SignedFile& file,
-                                                       const std::string& new_field) {
-    return judge(file, read(file), new_field);
 }
 
 AppError shown_otherwise() {
@@ -128,17 +121,13 @@ void require_unprotected(const SharedBytes& file) {
 
 std::vector<CheckedSignature> require_signable(SignedFile file, const std::string& new_field) {
     require_unprotected(file.bytes);
-    file.is_to_be_signed = true;
-    bool is_signed = false;
     try {
-        is_signed = morvel::has_signatures(pdfobj::Document::open(file.bytes));
+        if (!morvel::has_signatures(pdfobj::Document::open(file.bytes))) return {};
     } catch (const pdfobj::PdfError&) {
         throw AppError(AppError::InvalidPdf);
     }
-    if (!is_signed) return {};
-    ReadSignatures signatures = read(file);
-    require_permission(signatures.fields.records, new_field);
-    return judge(file, std::move(signatures), new_field);
+    file.is_to_be_signed = true;
+    return require_sound_signatures(file, new_field);
 }
 
 }  // namespace orvan::sign

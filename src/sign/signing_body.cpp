@@ -44,10 +44,12 @@ void place_signature(const SignRequest& request, const SharedBytes& file,
     morvel::RectPlacement box = with_context("Invalid signature placement: ", [&] {
         return normalize_signature_rect(page, request.rect->area);
     });
-    if (const auto asked = find_asked_field(document, request.rect->page, box)) {
+    // Portals expect the field itself where it was prepared.
+    const bool fills_field = request.profile != SigningProfile::Standard;
+    if (const auto asked = find_asked_field(document, request.rect->page, box, fills_field)) {
         config.asked_field = asked->id;
         config.field_name = asked->name;
-        box = asked->rect;
+        box = asked->box;
     }
     config.appearance = {
         std::make_shared<SignatureAppearance>(

@@ -105,9 +105,17 @@ void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) 
 }  // namespace
 
 std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
-                                                     const TrustListSnapshot* trust_list) {
+                                                     const TrustListSnapshot* trust_list,
+                                                     const std::optional<std::string>& field_name) {
     try {
+        // The other signatures tell what was changed after this one.
         Checked checked = check(file, trust_list);
+        std::erase_if(checked.signatures, [&](const SignatureValidation& signature) {
+            return field_name && signature.verification.field_name != field_name;
+        });
+        if (checked.signatures.empty())
+            throw morvel::VerifyError(morvel::VerifyError::Kind::SignatureFieldNotFound,
+                                      field_name.value_or(""));
         // Issuers may take seconds to answer.
         run_parallel(checked.signatures.size(), [&](std::size_t i, std::size_t) {
             SignatureValidation& signature = checked.signatures[i];
@@ -119,25 +127,10 @@ std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
         const auto* problem = dynamic_cast<const morvel::VerifyError*>(&error);
         const bool has_none =
             problem != nullptr && problem->kind() == morvel::VerifyError::Kind::NoSignatures;
-        throw AppError("Could not verify signatures: " + error.display(),
-                       has_none ? AppError::NoSignatures : AppError::Msg);
-    }
-}
-
-SignatureValidation validate_signature(const SignedFile& file, const std::string& field_name,
-                                       const TrustListSnapshot* trust_list) {
-    try {
-        // The other signatures tell what was changed after this one.
-        Checked checked = check(file, trust_list);
-        for (SignatureValidation& signature : checked.signatures) {
-            if (signature.verification.field_name != field_name) continue;
-            signature.qualification =
-                qualify_signature(signature.verification, trust_list, checked.sources);
-            return std::move(signature);
-        }
-        throw morvel::VerifyError(morvel::VerifyError::Kind::SignatureFieldNotFound, field_name);
-    } catch (const morvel::MorvelError& error) {
-        throw AppError("Could not verify signature: " + error.display());
+        throw AppError(
+            (field_name ? "Could not verify signature: " : "Could not verify signatures: ") +
+                error.display(),
+            has_none ? AppError::NoSignatures : AppError::Msg);
     }
 }
 

@@ -14,12 +14,12 @@ struct SignatureValidation : CheckedSignature {
     QualificationOutcome qualification;
 };
 
-// In the order in which they were applied. Throw AppError; a document without signatures has none
-// to validate. Without a trusted list nothing is said about qualification.
-std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
-                                                     const trust::TrustListSnapshot* trust_list);
-SignatureValidation validate_signature(const SignedFile& file, const std::string& field_name,
-                                       const trust::TrustListSnapshot* trust_list);
+// In the order in which they were applied, or that of one field alone. Throws AppError: a document
+// without signatures has none to validate. Without a trusted list nothing is said about
+// qualification.
+std::vector<SignatureValidation> validate_signatures(
+    const SignedFile& file, const trust::TrustListSnapshot* trust_list,
+    const std::optional<std::string>& field_name = std::nullopt);
 
 void write_validation_report(JsonWriter& json, const SignatureValidation& signature);
 

@@ -284,17 +284,42 @@ TEST_F(Signing, AllReadersSeeTheSamePagesInASignedPaper) {
 
 // It cannot be written anew for him.
 TEST_F(Signing, TheSecondSignerSeesWhatOthersSee) {
-    for (const std::string page : {"", "/Kids[6 0 R]/Count 1"}) {
+    struct Case {
+        const char* what;
+        std::string page, note;
+        bool is_seen_by_all = false;
+    };
+    const std::string over = "/Rect[20 20 120 40]/AP<</N 9 0 R>>",
+                      beside = "/Rect[20 80 120 99]/AP<</N 9 0 R>>";
+    for (const Case& test : {
+             Case{"nothing else", "", "", true},
+             Case{"a page that is a node, too", "/Kids[6 0 R]/Count 1", ""},
+             Case{"a stamp below a field", "", "/Subtype/Stamp" + over},
+             Case{"a stamp elsewhere", "", "/Subtype/Stamp/Rect[20 80 120 99]/AP<</N 9 0 R>>",
+                  true},
+             Case{"a stamp in a hidden layer", "", "/Subtype/Stamp/OC 10 0 R" + beside},
+             Case{"the window of a note", "", "/Subtype/Popup" + over},
+         }) {
+        SCOPED_TRACE(test.what);
+        const std::string look = "/Type/XObject/Subtype/Form/BBox[0 0 100 20]";
         const std::string document = open(build_pdf({
-            "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R]>>>>",
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R 7 0 R]>>"
+            "/OCProperties<</OCGs[10 0 R]/D<</OFF[10 0 R]>>>>>>",
             "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
-            "<</Type/Page/Parent 2 0 R/Annots[4 0 R]" + page + ">>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R 7 0 R 11 0 R]" + test.page + ">>",
             "<</Type/Annot/Subtype/Widget/FT/Sig/T(first)/Rect[0 0 0 0]/V 5 0 R>>",
             "<</Type/Sig/Filter/A/SubFilter/adbe.pkcs7.detached/Contents<00>/ByteRange[0 9 12 9]>>",
             "<</Type/Page/Parent 2 0 R>>",
+            "<</Type/Annot/Subtype/Widget/FT/Tx/T(Sum)/F 4/Rect[20 20 120 40]/AP<</N 8 0 R>>>>",
+            stream_object("1 0 0 rg 0 0 100 20 re f", look),
+            stream_object("0 0 1 rg 0 0 100 20 re f", look),
+            "<</Type/OCG/Name(a)>>",
+            "<</Type/Annot/F 4" + test.note + ">>",
         }));
         const std::string answer = sign(request(document, load("Ana.p12")));
-        EXPECT_EQ(answer.find("Other programs would show") == std::string::npos, page.empty());
+        EXPECT_EQ(answer.find("Other programs would show") == std::string::npos,
+                  test.is_seen_by_all)
+            << answer;
     }
 }
 
@@ -418,6 +443,28 @@ TEST_F(Signing, ABoxMayNotHideWhatOthersHaveSigned) {
     EXPECT_EQ(read_file(signed_path), first);
     further["rect"] = {0, 0.1, 0.5, 0.5, 0.1};
     EXPECT_EQ(json::parse(sign(further))["outputPath"], signed_path);
+}
+
+TEST_F(Signing, OthersSignInTheirFieldBesideWhatIsPrintedThere) {
+    const std::string certificate = load("Ana.p12");
+    sign(request(
+        open(build_pdf({
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R]/Contents 5 0 R/Resources<</Font<</F 6 0 R>>>>"
+            ">>",
+            "<</Type/Annot/Subtype/Widget/FT/Sig/T(Buyer)/F 4/Rect[100 100 300 160]>>",
+            stream_object("BT /F 9 Tf 150 110 Td (Ivan 750) Tj ET"),
+            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+        })),
+        certificate));
+    json further = request(program.open(signed_path), certificate);
+    further["appearance"] = "Visible";
+    for (const auto& [height, is_empty] : {std::pair{0.15, false}, {0.08, true}}) {
+        further["rect"] = {0, 0.25, 0.6, 0.5, height};
+        EXPECT_EQ(sign(further).find("error") == std::string::npos, is_empty) << height;
+    }
+    EXPECT_NE(verdict(signed_path).find("Signature Field Name: Buyer"), std::string::npos);
 }
 
 // Readers find the objects all the same.

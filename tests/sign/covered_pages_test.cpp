@@ -399,8 +399,7 @@ TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
         sign("10 0 R 20 0 R", test.filled, beside_text);
         const auto first = judge(file);
         EXPECT_FALSE(first.modified_after_signing) << first.summary;
-        EXPECT_NE(first.summary.find("the field \"Size\" on page 1"),
-                  std::string::npos)
+        EXPECT_NE(first.summary.find("the field \"Size\" on page 1"), std::string::npos)
             << first.summary;
     }
 }
@@ -672,7 +671,8 @@ TEST_F(CoveredPages, WhatIsNewIsMarkedAndNothingElse) {
     }
 }
 
-// Nothing but the marks tells people of it: a stroke makes a 3 of an 8, and a point a thousand of one.
+// Nothing but the marks tells people of it: a stroke makes a 3 of an 8, and a point a thousand of
+// one.
 TEST_F(CoveredPages, HoweverSmallItIsItIsMarked) {
     for (const char* content : {
              "49.8 16.8 .4 .4 re f",
@@ -887,6 +887,8 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
     const auto written = [&](const std::string& text) {
         return drawn("BT /F1 12 Tf 2 6 Td (" + text + ") Tj ET");
     };
+    const std::string cells =
+        ".5 .5 99 34 re 20 0 m 20 35 l 40 0 m 40 35 l 60 0 m 60 35 l 80 0 m 80 35 l S ";
     const std::string circle = "1 w 12 17 m 12 25 24 25 24 17 c 24 9 12 9 12 17 c S ";
     for (const Case& test : {
              Case{"empty", beside_text, "/FT/Tx", "/FT/Tx/V(one)/AP<</N 61 0 R>>",
@@ -918,6 +920,8 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
              Case{"who is to sign", beside_text, "/FT/Sig/AP<</N 76 0 R>>",
                   "/FT/Sig/V<<>>/AP<</N 61 0 R>>", morvel::Harm::Added},
              Case{"until when to sign", beside_text, "/FT/Sig/AP<</N 77 0 R>>",
+                  "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
+             Case{"that nobody need sign", beside_text, "/FT/Sig/AP<</N 85 0 R>>",
                   "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
              Case{"words that stand apart from where to sign", beside_text,
                   "/FT/Sig/AP<</N 78 0 R>>", "/FT/Sig/V<<>>/AP<</N 61 0 R>>"},
@@ -952,6 +956,10 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
              Case{"a sum of nothing behind a number", "133 695 145 722",
                   "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/AP<</N 82 0 R>>",
                   "/FT/Tx/AA<</C<</S/JavaScript/JS(x)>>>>/AP<</N 64 0 R>>"},
+             Case{"cells for letters", beside_text, "/FT/Tx/Ff 16777216/MaxLen 5/AP<</N 83 0 R>>",
+                  "/FT/Tx/Ff 16777216/MaxLen 5/V(one)/AP<</N 61 0 R>>", morvel::Harm::Added},
+             Case{"cells with a number", beside_text, "/FT/Tx/Ff 16777216/MaxLen 5/AP<</N 84 0 R>>",
+                  "/FT/Tx/Ff 16777216/MaxLen 5/V(one)/AP<</N 61 0 R>>"},
              Case{"without a look", beside_text, "/FT/Tx/DA(/F1 12 Tf)/MaxLen 3",
                   "/FT/Tx/DA(/F1 12 Tf)/MaxLen 3/V(900000)", morvel::Harm::Added},
              Case{"a digit under a white ground", over_digit, "/FT/Tx/MK<</BG[1 1 1]>>",
@@ -1000,6 +1008,9 @@ TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
                       {80, drawn("BT /F2 12 Tf 2 6 Td (8.88) Tj ET")},
                       {81, drawn("BT /F2 5 Tf 2 6 Td (8.88) Tj ET")},
                       {82, written("0")},
+                      {83, drawn(cells)},
+                      {85, written("Potpis nije potreban")},
+                      {84, drawn(cells + "47 9 m 51 26 l S")},
                       {66, written("900")},
                       {67, drawn("BT /F1 12 Tf 2 22 Td (nine) Tj 0 -14 Td (one) Tj ET")},
                       {68, drawn("BT /F1 9 Tf 12 20 Td (nine) Tj 0 -12 Td (one) Tj ET")},

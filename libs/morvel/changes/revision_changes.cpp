@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <array>
 #include <set>
 #include <unordered_set>
 
@@ -67,13 +66,15 @@ bool only_sets_flags(const std::string& key, QPDFObjectHandle before, QPDFObject
 // Without these nobody sees a page or follows a bookmark there. Programs that sign give the number
 // of an object that was never there to a part of a font, to the form or to their field.
 bool is_nothing(QPDFObjectHandle object, Part part) {
-    constexpr std::array telling{"/A",      "/AA",    "/Annots", "/Contents", "/D",
-                                 "/Dest",   "/First", "/Kids",   "/Last",     "/Next",
-                                 "/Parent", "/Prev",  "/S",      "/Title"};
+    static const std::set<std::string> telling{"/A",      "/AA",    "/Annots", "/Contents", "/D",
+                                               "/Dest",   "/First", "/Kids",   "/Last",     "/Next",
+                                               "/Parent", "/Prev",  "/S",      "/Title"};
     QPDFObjectHandle entries = orvan::pdfobj::entries_of(object);
-    return object.isNull() ||
-           ((part == Part::Page || part == Part::Way) && entries.isDictionary() &&
-            std::ranges::none_of(telling, [&](const char* key) { return entries.hasKey(key); }));
+    if (!entries.isDictionary() || (part != Part::Page && part != Part::Way))
+        return object.isNull();
+    return std::ranges::none_of(entries.getDictAsMap(), [&](const auto& entry) {
+        return telling.contains(entry.first);  // also where nothing is yet
+    });
 }
 
 class Walk {

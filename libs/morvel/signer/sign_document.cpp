@@ -108,12 +108,6 @@ std::array<float, 4> SignatureUpdate::add_appearance(AppearanceObjects& objects)
     date.replace(10, 1, " ").replace(19, 1, " UTC");
     const AppearanceDetails details{std::nullopt, config_.reason, config_.location, date,
                                     config_.contact_info};
-    objects = make_appearance_objects(
-        build_visible_appearance(*config_.appearance, details,
-                                 {height, orvan::pdfobj::quarter_turns(page)}),
-        last_number_ + 1);
-    last_number_ += static_cast<std::uint32_t>(objects.objects.size());
-
     const Placement& placement = config_.appearance->placement;
     std::array<float, 4> rect = placement_to_rect(placement, height);
     if (std::holds_alternative<BoxPlacement>(placement)) {  // counted from the page's own corner
@@ -121,6 +115,18 @@ std::array<float, 4> SignatureUpdate::add_appearance(AppearanceObjects& objects)
             rect[i] += static_cast<float>(i % 2 == 0 ? box.left : box.bottom);
         }
     }
+    Appearance look = build_visible_appearance(*config_.appearance, details,
+                                               {height, orvan::pdfobj::quarter_turns(page)});
+    if (config_.asked_field) {  // which can be larger: viewers fit the look into it
+        const auto field =
+            orvan::pdfobj::read_rect(document_.object(*config_.asked_field).getKey("/Rect"));
+        if (!field) throw CoreError::acro_form("the field to sign has no place");
+        const auto [left, bottom, right, top] = field->normalised();
+        look.bbox = {static_cast<float>(left) - rect[0], static_cast<float>(bottom) - rect[1],
+                     static_cast<float>(right) - rect[0], static_cast<float>(top) - rect[1]};
+    }
+    objects = make_appearance_objects(look, last_number_ + 1);
+    last_number_ += static_cast<std::uint32_t>(objects.objects.size());
     return rect;
 }
 

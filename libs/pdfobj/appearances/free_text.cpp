@@ -88,25 +88,21 @@ std::optional<DrawnColor> color_of(const std::vector<float>& parts) {
     }
 }
 
-FreeTextLook read_free_text_look(const std::string& default_appearance) {
-    FreeTextLook look;
-    std::optional<DrawnColor> line;
+FreeTextStyle read_free_text_style(const std::string& default_appearance) {
+    FreeTextStyle style;
     for_each_operation(default_appearance, [&](const Operation& operation) {
         std::vector<float> numbers;
         for (const std::string_view operand : operation.operands)
             numbers.push_back(static_cast<float>(number_operand(operand)));
         const std::string_view name = operation.name;
         if (name == "Tf" && numbers.size() == 2 && numbers[1] > 0) {
-            look.text.size = std::clamp(numbers[1], 1.0f, 1000.0f);
+            style.size = std::clamp(numbers[1], 1.0f, 1000.0f);
         } else if (name == "rg" || name == "g" || name == "k") {
-            look.text.color = color_of(numbers).value_or(look.text.color);
-        } else if (name == "RG" || name == "G" || name == "K") {
-            line = color_of(numbers);
+            style.color = color_of(numbers).value_or(style.color);
         }
         return true;
     });
-    look.line = line.value_or(look.text.color);
-    return look;
+    return style;
 }
 
 std::vector<std::string> free_text_lines(std::string_view text) {

@@ -17,12 +17,8 @@ struct FreeTextStyle {
     float opacity = 1;
 };
 
-struct FreeTextLook {
-    FreeTextStyle text;
-    DrawnColor line{};  // of the frame
-};
 // What a default appearance says: "/Helv 12 Tf 1 0 0 rg".
-FreeTextLook read_free_text_look(const std::string& default_appearance);
+FreeTextStyle read_free_text_style(const std::string& default_appearance);
 
 // Of one, three or four numbers, as annotations state them; none for other lists.
 std::optional<DrawnColor> color_of(const std::vector<float>& parts);

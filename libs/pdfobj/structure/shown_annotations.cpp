@@ -5,6 +5,7 @@
 
 #include "../page_tree.h"
 #include "dictionary_parts.h"
+#include "shown_layers.h"
 
 namespace orvan::pdfobj {
 
@@ -71,6 +72,41 @@ bool settle_annotations(const Document& document) {
                 "/F", QPDFObjectHandle::newInteger(is_shown ? flags | printed : hidden));
             has_changed = true;
         }
+    }
+    return has_changed;
+}
+
+bool show_as_others(const Document& document) {
+    const ShownLayers shown(document);
+    bool has_changed = false;
+    for (QPDFObjectHandle page : read_pages(document)) {
+        std::vector<QPDFObjectHandle> annotations = values_under(page, "/Annots");
+        const std::size_t count = annotations.size();
+        std::erase_if(annotations, [&](QPDFObjectHandle annotation) {
+            QPDFObjectHandle layer = entry_of(annotation, "/OC");
+            return !layer.isNull() && !shown.contains(layer);
+        });
+        bool is_other = annotations.size() < count;
+        std::vector<Rect> above;  // but for fields
+        for (auto place = annotations.rbegin(); place != annotations.rend(); ++place) {
+            const auto rect = read_rect(entry_of(*place, "/Rect"));
+            QPDFObjectHandle looks = entry_of(entry_of(*place, "/AP"), "/N");
+            if (looks.isNull() || !rect) continue;
+            const bool is_open = looks.isDictionary() && !place->hasKey("/AS");
+            const bool is_odd = entry_of(*place, "/Subtype").isNameAndEquals("/Popup") || is_open;
+            const bool is_covered = std::ranges::any_of(above, [&](const Rect& other) {
+                return !other.intersected(rect->normalised()).empty();
+            });
+            if (!is_field(*place)) above.push_back(rect->normalised());
+            if (is_field(*place) ? !is_covered : !is_odd) continue;
+            is_other = true;
+            *place = place->shallowCopy();
+            place->replaceKey("/Subtype", QPDFObjectHandle::newName("/Stamp"));
+            if (is_open && !looks.getKeys().empty())
+                place->replaceKey("/AS", QPDFObjectHandle::newName(*looks.getKeys().begin()));
+        }
+        if (is_other) page.replaceKey("/Annots", QPDFObjectHandle::newArray(annotations));
+        has_changed |= is_other;
     }
     return has_changed;
 }

@@ -9,4 +9,8 @@ namespace orvan::pdfobj {
 // and lies as the window shows it. False when it was so before.
 bool settle_annotations(const Document& document);
 
+// For one that nobody can write anew, as others have signed it: from now on the window shows the
+// annotations as those viewers do. False when that is as before.
+bool show_as_others(const Document& document);
+
 }  // namespace orvan::pdfobj

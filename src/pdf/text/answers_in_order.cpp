@@ -20,29 +20,30 @@ std::u32string without_blanks(std::u32string text) {
 // None when it can be read as it is drawn, or says something else, such as an amount with its
 // currency.
 std::optional<TextBlock> read_as_told(const AnnotationText& shown) {
+    const std::u32string told = code_points(shown.told);
+    TextBlock block;
     std::u32string drawn;
     std::vector<NormRect> boxes;
-    for (const TextBlock& block : shown.drawn) {
+    for (const TextBlock& part : shown.drawn) {
+        block.bbox = drawn.empty() ? part.bbox : united(block.bbox, part.bbox);
         if (!drawn.empty()) drawn += U' ';
-        for (const TextCharacter& letter : build_character_table(block.runs)) {
+        for (const TextCharacter& letter : build_character_table(part.runs)) {
             drawn += letter.code;
-            if (!is_white_space(letter.code)) boxes.push_back(letter.box.value_or(block.bbox));
+            if (!is_white_space(letter.code)) boxes.push_back(letter.box.value_or(part.bbox));
         }
     }
-    const std::u32string told = code_points(shown.told);
     const auto blanks_in = [](const std::u32string& text) {
         return std::ranges::count_if(text, is_white_space);
     };
-    if (boxes.empty() || blanks_in(drawn) <= blanks_in(told) ||
-        without_blanks(drawn) != without_blanks(told)) {
+    if (drawn.empty()) {  // nobody knows more of the places of its letters
+        block.bbox = shown.whole.value_or(NormRect());
+        boxes.assign(told.size(), block.bbox);
+    } else if (boxes.empty() || blanks_in(drawn) <= blanks_in(told) ||
+               without_blanks(drawn) != without_blanks(told)) {
         return std::nullopt;
     }
-    TextBlock block = shown.drawn.front();
-    block.runs.resize(1);
-    block.place.lines.resize(1);
-    TextRun& run = block.runs.front();
+    TextRun& run = block.runs.emplace_back();
     run.text = shown.told;
-    run.char_boxes.clear();
     std::size_t next = 0;
     for (const char32_t letter : told) {
         // Blanks take no room of their own.
@@ -51,8 +52,7 @@ std::optional<TextBlock> read_as_told(const AnnotationText& shown) {
         if (is_blank) box.width = 0;
         run.char_boxes.push_back(box);
     }
-    for (const TextBlock& other : shown.drawn)
-        block.bbox = united(block.bbox, other.bbox);
+    block.place.lines.emplace_back();
     return block;
 }
 
@@ -95,21 +95,9 @@ void tick_button(AnnotationText& button) {
 PageTextLayout blocks_of(AnnotationText shown) {
     tick_chosen(shown.drawn, shown.options);
     if (shown.is_on) tick_button(shown);
-    if (std::optional<TextBlock> told = read_as_told(shown)) return {std::move(*told)};
-    if (!shown.drawn.empty() || shown.told.empty()) return std::move(shown.drawn);
-    TextBlock block;
-    block.bbox = shown.whole.value_or(NormRect());
-    TextRun& run = block.runs.emplace_back();
-    run.text = std::move(shown.told);
-    // Nobody knows more of the places of its letters.
-    run.char_boxes.assign(code_points(run.text).size(), block.bbox);
-    for (std::size_t i = 0; i < run.char_boxes.size(); ++i) {
-        NormRect& box = run.char_boxes[i];
-        box.width /= static_cast<float>(run.char_boxes.size());
-        box.x += box.width * static_cast<float>(i);
-    }
-    block.place.lines.emplace_back();
-    return {std::move(block)};
+    if (shown.told.empty()) return std::move(shown.drawn);
+    std::optional<TextBlock> told = read_as_told(shown);
+    return told ? PageTextLayout{std::move(*told)} : std::move(shown.drawn);
 }
 
 // By rows, and from left to right in them. What was filled in differs in height, its fields don't.
@@ -120,34 +108,24 @@ std::pair<long, float> place_in_reading(const AnnotationText& shown) {
     return {std::lround((place.y + place.height / 2) * rows), place.x};
 }
 
-// What is read in one go: a line of the page, its words before or behind what was filled in among
-// them, or that itself.
-struct SeenLine {
-    bool is_answer = false;
+// Of the page, or what was filled in somewhere.
+struct SeenWord {
     std::size_t text = 0;     // of the page, or among the answers
-    std::uint32_t first = 0;  // of its characters
-    std::uint32_t end = 0;
-    NormRect place{};
+    std::uint32_t first = 0;  // of its characters, with the blanks before it
+    NormRect place{};         // none when it is nothing to read
+    bool is_answer = false;
 };
 
 class ReadingOrder {
   public:
     explicit ReadingOrder(PageTextLayout page) : page_(std::move(page)) {
-        for (const TextBlock& block : page_) {
-            const CharacterTable& letters =
-                letters_.emplace_back(build_character_table(block.runs));
-            const auto end = static_cast<std::uint32_t>(letters.size());
-            lines_.push_back({false, letters_.size() - 1, 0, end});
-            for (std::uint32_t i = 1; i < end; ++i)
-                if (letters[i].code == U'\n') part(lines_.size() - 1, i);
-        }
-        std::ranges::for_each(lines_, [&](SeenLine& line) { measure(line); });
+        for (std::size_t text = 0; text < page_.size(); ++text)
+            add_words(text, build_character_table(page_[text].runs));
     }
 
     // At the place of its field, where it has one.
     void add(PageTextLayout answer, const NormRect& place) {
-        const SeenLine line{true, answers_.size(), 0, 0, place};
-        lines_.insert(lines_.begin() + place_in_order(place), line);
+        words_.insert(words_.begin() + place_in_order(place), {answers_.size(), 0, place, true});
         answers_.push_back(std::move(answer));
     }
 
@@ -158,94 +136,83 @@ class ReadingOrder {
                        std::move_iterator(answers.end()));
             answers.clear();
         };
-        for (const SeenLine& line : lines_) {
-            if (line.is_answer) {
-                std::ranges::move(answers_[line.text], std::back_inserter(answers));
+        for (const SeenWord& word : words_) {
+            if (word.is_answer) {
+                std::ranges::move(answers_[word.text], std::back_inserter(answers));
                 continue;
             }
             for (TextBlock& answer : answers)
-                answer.before_character = line.first;
-            insert_before(line.first > 0 ? 1 : 0);
-            if (line.first == 0) all.push_back(std::move(page_[line.text]));
+                answer.before_character = word.first;
+            insert_before(word.first > 0 ? 1 : 0);
+            if (word.first == 0) all.push_back(std::move(page_[word.text]));
         }
         insert_before(0);
         return all;
     }
 
   private:
-    void part(std::size_t index, std::uint32_t character) {
-        SeenLine rest = lines_[index];
-        lines_[index].end = rest.first = character;
-        lines_.insert(lines_.begin() + static_cast<std::ptrdiff_t>(index) + 1, rest);
+    // What runs another way is one word. Strokes to write on are none.
+    void add_words(std::size_t text, const CharacterTable& letters) {
+        const bool is_level = page_[text].place.direction == 0 && !page_[text].right_to_left;
+        const auto size = static_cast<std::uint32_t>(letters.size());
+        std::uint32_t first = 0, end = 0;
+        do {
+            while (end < size && is_white_space(letters[end].code))
+                ++end;
+            const bool is_empty = end < size && is_to_write_on(letters, end);
+            while (end < size && (!is_level || (!is_white_space(letters[end].code) &&
+                                                is_to_write_on(letters, end) == is_empty)))
+                ++end;
+            const auto places = line_rects(letters, first, end);
+            const bool is_read = !is_empty && !places.empty();
+            words_.push_back({text, first, is_read ? places.front() : NormRect()});
+            first = end;
+        } while (end < size);
     }
 
-    void measure(SeenLine& line) const {
-        const auto places = line_rects(letters_[line.text], line.first, line.end);
-        line.place = places.empty() ? NormRect() : places.front();
+    // "Name: ______"
+    static bool is_to_write_on(const CharacterTable& letters, std::size_t i) {
+        const char32_t sign = letters[i].code;
+        return (sign == U'_' || sign == U'.') &&
+               ((i > 0 && letters[i - 1].code == sign) ||
+                (i + 1 < letters.size() && letters[i + 1].code == sign));
     }
 
     // With the nearest on its line, or else below the one above and what is beside that.
-    std::ptrdiff_t place_in_order(const NormRect& place) {
-        std::size_t found = 0;
+    std::ptrdiff_t place_in_order(const NormRect& place) const {
+        auto found = words_.end();
         double nearest = INFINITY;
-        for (std::size_t i = 0; i < lines_.size(); ++i) {
-            const NormRect& line = lines_[i].place;
-            const double bottom = line.y + line.height, right = line.x + line.width;
-            const bool is_level = are_level(line, place);
-            if (line.width <= 0 || (!is_level && bottom > place.y + place.height / 2)) continue;
+        std::size_t covered = 0;
+        for (auto word = words_.begin(); word != words_.end(); ++word) {
+            const NormRect& own = word->place;
+            const double bottom = own.y + own.height, right = own.x + own.width;
+            const bool is_level = are_level(own, place);
+            if (own.width <= 0 || (!is_level && bottom > place.y + place.height / 2)) continue;
             // What is beside it comes first.
             const double gap =
-                std::max({0.0, place.x - right, double{line.x} - place.x - place.width});
+                std::max({0.0, place.x - right, double{own.x} - place.x - place.width});
             const double distance = is_level ? gap : 1 + gap + place.y - bottom;
+            if (distance == 0 && !word->is_answer) ++covered;
             if (distance > nearest) continue;
             nearest = distance;
-            found = i;
+            found = word;
         }
-        if (nearest == INFINITY) return 0;
-        const NormRect neighbour = lines_[found].place;
-        const bool is_below = !are_level(neighbour, place);
-        if (is_below || parts_line(found, place) || neighbour.x < place.x + place.width / 2)
-            ++found;
-        while (is_below && found < lines_.size() && are_level(lines_[found].place, neighbour))
-            ++found;
-        return static_cast<std::ptrdiff_t>(found);
-    }
-
-    // "Car: [x] yes [ ] no". Not where the answer lies over the words, as stamps do. Dots and
-    // strokes are there to write on.
-    bool parts_line(std::size_t index, const NormRect& answer) {
-        const SeenLine line = lines_[index];
-        if (line.is_answer || page_[line.text].right_to_left ||
-            page_[line.text].place.direction != 0)
-            return false;
-        const CharacterTable& letters = letters_[line.text];
-        const auto is_to_write_on = [&](std::uint32_t i) {
-            return letters[i].code == U'_' || letters[i].code == U'.';
+        if (found == words_.end()) return 0;
+        const SeenWord neighbour = *found;
+        const bool is_below = !are_level(neighbour.place, place);
+        if (is_below || neighbour.place.x < place.x + place.width / 2) ++found;
+        const auto goes_on = [&](const SeenWord& word) {
+            // A stamp lies over several words.
+            return covered > 1 ? !word.is_answer && word.text == neighbour.text
+                               : is_below && (word.place.width <= 0 ||
+                                              are_level(word.place, neighbour.place));
         };
-        const float middle = answer.x + answer.width / 2;
-        std::uint32_t behind = line.end, covered = 0;
-        for (std::uint32_t i = line.end; i-- > line.first;) {
-            const NormRect* box = visible_box(letters[i]);
-            if (!box) continue;
-            const bool is_empty = is_to_write_on(i);
-            if (!is_empty && std::abs(box->x + box->width / 2 - middle) < answer.width / 2)
-                ++covered;
-            if (is_empty ? box->x + box->width > answer.x : box->x >= middle) behind = i;
-        }
-        while (behind < line.end && behind > line.first && is_to_write_on(behind - 1) &&
-               is_to_write_on(behind))
-            --behind;
-        if (covered > 1 || behind == line.end || behind == line.first) return false;
-        part(index, behind);
-        measure(lines_[index]);
-        measure(lines_[index + 1]);
-        return true;
+        return std::find_if_not(found, words_.end(), goes_on) - words_.begin();
     }
 
     PageTextLayout page_;
-    std::vector<CharacterTable> letters_;  // of its texts
     std::vector<PageTextLayout> answers_;
-    std::vector<SeenLine> lines_;  // as they are read
+    std::vector<SeenWord> words_;  // as they are read
 };
 
 }  // namespace

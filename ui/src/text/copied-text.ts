@@ -147,11 +147,12 @@ class CopiedText {
     for (const { place, paragraph } of this.#answersIn(selected)) {
       if (place <= start || place > end) continue;
       const words = this.#seen(paragraph).trim();
-      const joint = words.includes('\n') ? '\n' : ' ';
-      read = `${(read + this.#seen({ start: from, end: place })).trimEnd()}${joint}${words} `;
+      const before = (read + this.#seen({ start: from, end: place })).trimEnd();
+      read = `${before}${words.includes('\n') ? '\n' : ' '}${words} `;
       from = place;
     }
-    return read + this.#seen({ start: from, end });
+    const rest = this.#seen({ start: from, end });
+    return read + (from === start ? rest : rest.trimStart());
   }
 
   #answersIn(...stretches: Stretch[]) {

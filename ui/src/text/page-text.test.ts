@@ -94,8 +94,8 @@ describe('the text of a page', () => {
   });
 
   it.each([
-    ['a tick in the first box', 9, ['✔'], 'A car: ☐ ✔ yes ☐ no\nSince:'],
-    ['a tick in the second', 15, ['✔'], 'A car: ☐ yes ☐ ✔ no\nSince:'],
+    ['a tick in the first box', 8, ['✔'], 'A car: ☐ ✔ yes ☐ no\nSince:'],
+    ['a tick in the second', 14, ['✔'], 'A car: ☐ yes ☐ ✔ no\nSince:'],
     ['what stands behind the words', 17, ['two'], 'A car: ☐ yes ☐ no two\nSince:'],
     ['several lines', 17, ['two', 'or three'], 'A car: ☐ yes ☐ no\ntwo\nor three\nSince:'],
   ])('copies an answer where it stands among the words of its line: %s', (_what, beforeCharacter, lines, copied) => {

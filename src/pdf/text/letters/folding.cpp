@@ -4,6 +4,7 @@
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "base/text_order.h"
@@ -41,7 +42,8 @@ std::u32string fold_into_latin(char32_t character, bool match_case) {
     for (const char32_t letter : fold(character, match_case)) {
         const auto small = static_cast<char32_t>(u_tolower(static_cast<UChar32>(letter)));
         std::u32string latin(latin_letters(small));
-        if (latin.empty()) latin = letter;
+        if (latin.empty()) latin = small;
+        std::ranges::replace(latin, U'đ', U'd');
         if (letter != small)
             latin[0] = static_cast<char32_t>(u_toupper(static_cast<UChar32>(latin[0])));
         folded += latin;

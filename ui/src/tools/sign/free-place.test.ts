@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Rect } from '../../viewer/places';
-import { freeArea } from './free-place';
+import { freeArea, freePartOf } from './free-place';
 
 const size = { width: 0.35, height: 0.1 };
 
@@ -44,4 +44,15 @@ it('a signature is smaller where only that finds room', () => {
 
 it('a full page has no place for a signature', () => {
   expect(freeArea(pageWith(...lines), [size, smaller], [])).toBeUndefined();
+});
+
+it.each([
+  ['above a line and a name', [across(0.55, 0.003), across(0.57, 0.02)], 0.5, 0.55],
+  ['below a word', [across(0.5, 0.02)], 0.52, 0.6],
+  ['all over an empty field', [], 0.5, 0.6],
+  ['all over a full one', [across(0.52, 0.02), across(0.56, 0.02)], 0.5, 0.6],
+])('in a field, a signature goes %s', (_, drawn, top, bottom) => {
+  const found = freePartOf(pageWith(...drawn), across(0.5, 0.1));
+  expect(Math.abs(found.y - top)).toBeLessThan(0.006);
+  expect(Math.abs(found.y + found.height - bottom)).toBeLessThan(0.006);
 });

@@ -80,6 +80,24 @@ export function freeArea(pixels: Pixels, sizes: readonly Size[], taken: readonly
   return undefined;
 }
 
+/**
+ * Where people sign in a field: above the line, and not on the name below it. All of it where that is
+ * too low.
+ */
+export function freePartOf(pixels: Pixels, field: Rect) {
+  const ink = inkIn(pixels);
+  const count = 24;
+  const height = field.height / count;
+  const edge = 0.03 * field.width; // it may have a frame
+  let [first, most, run] = [0, 0, 0];
+  for (let row = 0; row < count; row++) {
+    const inside = { x: field.x + edge, y: field.y + row * height, width: field.width - 2 * edge, height };
+    run = ink(inside) <= specks ? run + 1 : 0;
+    if (run > most) [first, most] = [row + 1 - run, run];
+  }
+  return most < 0.4 * count ? field : { ...field, y: field.y + first * height, height: most * height };
+}
+
 /** In pixels: enough to see each letter. */
 const longestSide = 1000;
 
@@ -101,6 +119,11 @@ async function pixelsOf(document: OpenDocument, page: Page): Promise<Pixels | un
   const context = canvas.getContext('2d')!;
   context.drawImage(picture, 0, 0);
   return context.getImageData(0, 0, canvas.width, canvas.height);
+}
+
+export async function freePartOn(document: OpenDocument, page: Page, field: Rect) {
+  const pixels = await pixelsOf(document, page);
+  return pixels ? freePartOf(pixels, field) : field;
 }
 
 /** Where a box covers nothing of the page, nor a field or a drawing; none where the page is full. */

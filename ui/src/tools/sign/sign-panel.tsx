@@ -16,7 +16,7 @@ import { coveredWord } from './covered-word';
 import { PortalField, portalMisses } from './portal-field';
 import { type Settings, beginFor, boxLanguage, change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
-import { type Place, drawBoxes, freeBox, showBox, usualBox } from './signature-frame';
+import { type Place, drawBoxes, freeBox, putInto, showBox, usualBox } from './signature-frame';
 import { type SignatureResult, lastResult } from './signing';
 import { text } from './texts';
 import './sign.css';
@@ -69,7 +69,7 @@ function SignForm({ document }: { document: OpenDocument }) {
     if (asked?.document !== document) return;
     askedPlace.value = undefined;
     change({ isVisible: true });
-    place.value = asked.placement;
+    putInto(document, place, asked.placement).catch(notifyFailure);
   }, [asked]);
   const { isVisible } = settings.value;
   const choice = chosen.value?.info && chosen.value.isAvailable ? chosen.value : undefined;

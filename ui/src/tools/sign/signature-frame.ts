@@ -10,8 +10,9 @@ import { addPageLayer } from '../../viewer/layers';
 import { startPageTool } from '../../viewer/page-tool';
 import { type PagePoint, holdsPoint } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
+import { notifyFailure } from '../../widgets/notices';
 import { BoxPreview } from './box-preview';
-import { freeAreaOn } from './free-place';
+import { freeAreaOn, freePartOn } from './free-place';
 import { text } from './texts';
 
 export type Place = Signal<Placement | undefined>;
@@ -64,6 +65,14 @@ export function showBox(document: OpenDocument, place: Place) {
   });
 }
 
+/** Puts the box into a field, beside what is printed there. */
+export async function putInto(document: OpenDocument, place: Place, field: Placement) {
+  place.value = field;
+  const rect = await freePartOn(document, field.page, field.rect);
+  // Whoever has moved the box meanwhile knows better.
+  if (place.value === field) place.value = { ...field, rect };
+}
+
 /** The place that the document asks to be signed at, where the point lies in one. */
 function askedBox(document: OpenDocument, { page, x, y }: PagePoint): Placement | undefined {
   const fields = fieldsOf(document).onPage(page);
@@ -89,8 +98,9 @@ export function drawBoxes(document: OpenDocument, place: Place, ended: () => voi
         if (!isReleased) place.value = before;
         else if (!isDrawn) {
           const asked = askedBox(document, start);
+          if (asked) putInto(document, place, asked).catch(notifyFailure);
           // Who clicks into another field has more to fill in, and keeps the box.
-          place.value = asked ?? (fillAt(document, start) ? before : usualBox(start.page, start));
+          else place.value = fillAt(document, start) ? before : usualBox(start.page, start);
         }
       };
       followOnPages(currentViewer.peek()!, event, { move, end }, start.page);
