@@ -84,7 +84,8 @@ void write_form_field_listing(JsonWriter& json, const forms::FormFieldListing& l
     json.object({{"fields", listing.fields, write_row},
                  {"hasAcroform", listing.has_acroform},
                  {"isXfa", listing.is_xfa},
-                 {"hasScripts", listing.has_scripts}});
+                 {"hasScripts", listing.has_scripts},
+                 {"isLeftOpen", listing.is_left_open}});
 }
 
 forms::FormFieldCreateOpts read_create_opts(const nlohmann::json& value) {

@@ -79,6 +79,8 @@ export interface FormListing {
   /** Nothing in it can be filled or changed. */
   isXfa: boolean;
   hasScripts: boolean;
+  /** Those who have signed allow to fill in what is not read-only. */
+  isLeftOpen: boolean;
 }
 
 export const listFormFields = documentCommand<FormListing>('list_form_fields');

@@ -72,8 +72,9 @@ export class Filling {
 
   /** Why nothing can be filled in here, if so. */
   get obstacle() {
-    if (isSigned(this.document)) return text().isSigned;
-    if (this.fields.listing.value?.isXfa) return text().isXfa;
+    const listing = this.fields.listing.value;
+    if (isSigned(this.document) && !listing?.isLeftOpen) return text().isSigned;
+    if (listing?.isXfa) return text().isXfa;
     return whyForbidden(this.document, 'fillForms');
   }
 

@@ -8,6 +8,10 @@ export const text = texts({
     'Whoever made the form allows no changes in this field.',
     'Autor obrasca ne dozvoljava izmene u ovom polju.',
   ],
+  isLockedBySigners: [
+    'Those who have signed the document allow no changes in this field.',
+    'Potpisnici dokumenta ne dozvoljavaju izmene u ovom polju.',
+  ],
   areRefused: (count: number, first: string) => [
     `${count} fields don’t take what was typed there. They have a red frame; the first is “${first}”.`,
     `Broj polja koja ne prihvataju ono što je u njima uneto: ${count}. Imaju crven okvir; prvo je „${first}“.`,
