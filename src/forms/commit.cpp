@@ -194,11 +194,14 @@ AffectedPages set_form_field_value(pdf::EngineDocument& document, std::size_t pa
     return change_values(document, fill).affected_pages;
 }
 
-AffectedPages reset_form(pdf::EngineDocument& document) {
+AffectedPages reset_form(pdf::EngineDocument& document, const std::optional<ResetButton>& button) {
     refuse_full_xfa(document);
-    const auto reset = [](const pdfobj::Document& objects, const FieldIndex& fields, auto&&...) {
+    const auto reset = [&](const pdfobj::Document& objects, const FieldIndex& fields, auto&&...) {
         pdfobj::form_of(objects);  // or there is nothing to be reset
-        return reset_form_fields(fields);
+        QPDFObjectHandle action = QPDFObjectHandle::newNull();
+        if (button)
+            action = widget_at(objects, button->page, button->annot_index).widget.getKey("/A");
+        return reset_form_fields(fields, action);
     };
     return change_values(document, reset).affected_pages;
 }

@@ -385,6 +385,7 @@ TEST_F(Answers, AreFoundBeforeTheyArePartOfTheDocument) {
     EXPECT_EQ(found("Đurđica", {{"drawings", {typed}}}), "0 ");
     EXPECT_EQ(found("Ђурђица", {{"drawings", {typed}}}), "0 ");
     EXPECT_EQ(found("Durdica", {{"drawings", {typed}}}), "0 ");
+    EXPECT_EQ(found("Djurdjica", {{"drawings", {typed}}}), "0 ");
 }
 
 }  // namespace

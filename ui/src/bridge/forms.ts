@@ -154,7 +154,10 @@ export const setFormScriptsEnabled = documentCommand<FormEdit, { enabled: boolea
   'set_form_scripts_enabled',
 );
 
-export const resetFormFields = documentCommand<FormChanged>('reset_form_fields');
+/** All of them, or those that a button of the form is for. */
+export const resetFormFields = documentCommand<FormChanged, { page?: number; annotIndex?: number }>(
+  'reset_form_fields',
+);
 
 export interface NewFieldOptions {
   /** Radio buttons with the same one belong together; a new name begins a group. */

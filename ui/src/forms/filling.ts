@@ -170,10 +170,15 @@ export class Filling {
     this.runsScripts.value = true;
   }
 
-  reset() {
+  /** All fields, or those that a button of the form is for. */
+  reset(button?: PlacedField) {
     this.refusals.value = new Map();
     return this.document.change(
-      () => resetFormFields(this.document.id),
+      async () => {
+        const field = button && (await this.fields.now(button));
+        if (button && !field) throw new Error(text().fieldIsGone);
+        return resetFormFields(this.document.id, { page: field?.page, annotIndex: field?.annotIndex });
+      },
       (pages, { affectedPages }) => this.#redrawn(pages, affectedPages),
     );
   }
