@@ -111,7 +111,7 @@ class Type {
         }
         for (const Entry& entry : entries_)
             entry.seen->is_proven = std::ranges::all_of(
-                entry.letters, [](const Letter& letter) { return letter.doubt < 0.35F; });
+                entry.letters, [](const Letter& letter) { return letter.doubt < 0.4F; });
     }
 
   private:
