@@ -104,13 +104,6 @@ ValueChange change_values(pdf::EngineDocument& document, const Change& change) {
     return done;
 }
 
-void require_left_open(pdf::EngineDocument& document, std::size_t page, std::size_t annot_index) {
-    const pdfobj::Document objects = pdf::read_objects(document, failure);
-    const auto name = pdfobj::qualified_field_name(widget_at(objects, page, annot_index).field);
-    if (!name || !fields_left_open(document).contains(*name))
-        throw AppError(AppError::SignedDocumentReadOnly);
-}
-
 // Scripts may take seconds: a copy of the process runs them, and the engine goes on serving other
 // documents.
 template <typename Work>
@@ -133,10 +126,14 @@ FormEditResult change_and_list(pdf::Engine& engine, const std::string& document_
 FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& document_id,
                                     std::size_t page, std::size_t annot_index,
                                     const FormFieldPatch& patch, ValueCheck check) {
+    const std::set<std::string>* left_open = nullptr;  // of a signed document
     const auto fill = [&](const pdfobj::Document& objects, const FieldIndex& fields,
                           form_scripts::CalculationScripts* scripts,
                           std::optional<FieldMessage>& refusal) {
         const AddressedWidget addressed = widget_at(objects, page, annot_index);
+        const auto name = pdfobj::qualified_field_name(addressed.field);
+        if (left_open && !left_open->contains(name.value_or("")))
+            throw AppError(AppError::SignedDocumentReadOnly);
         FormFieldPatch kept = patch;
         refusal = validate(addressed, fields, kept, check, scripts);
         if (refusal) return FieldChanges();
@@ -146,7 +143,7 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
     };
     return change_and_list(engine, document_id, [&](pdf::EngineDocument& document) {
         refuse_full_xfa(document);
-        if (document.has_signatures()) require_left_open(document, page, annot_index);
+        if (document.has_signatures()) left_open = &fields_left_open(document);
         ValueChange change = change_values(document, fill);
         if (document.has_signatures()) show_filled_in(document);
         return change;

@@ -91,8 +91,8 @@ void read_rows(FormFieldRow& row, const pdfobj::Glance& widget, const pdfobj::Pa
     row.rows = rows_of_list(widget, frame, size > 0 ? size : usual_size,
                             row.options ? row.options->size() : 0,
                             row.selected.value_or(std::vector<std::uint32_t>()));
-    for (double* const length : {&row.rows->size, &row.rows->height, &row.rows->top})
-        *length *= frame.scale;
+    row.rows->height *= frame.scale;
+    row.rows->top *= frame.scale;
     row.rows->quarter_turns = (page.quarter_turns + 4 - frame.quarter_turns) % 4;
 }
 

@@ -31,8 +31,7 @@ enum class FormFieldKind : std::uint8_t {
 // How a list box shows its options: in rows, without gaps.
 struct ListRows {
     std::size_t first = 0;  // the option at the top
-    double size = 0;        // of the letters, in points
-    double height = 0;      // of each row
+    double height = 0;      // of each row, in points
     double top = 0;         // of the first one, below the upper edge
     int quarter_turns = 0;  // of the text, clockwise as displayed
 };

@@ -10,7 +10,7 @@ ListRows rows_of_list(const pdfobj::Glance& widget, const WidgetFrame& frame, do
                       std::size_t option_count, const std::vector<std::uint32_t>& selected) {
     constexpr double row_height = 1.2;  // in sizes of the letters, whatever font they are in
     const double room = frame.inside(frame.border).height();
-    ListRows rows{.size = size, .height = std::min(size * row_height, room), .top = frame.border};
+    ListRows rows{.height = std::min(size * row_height, room), .top = frame.border};
     const double fitting = rows.height > 0 ? room / rows.height + 0.1 : 1;
     const auto whole =
         static_cast<std::size_t>(std::clamp(fitting, 1.0, static_cast<double>(option_count) + 1));

@@ -9,16 +9,11 @@
 
 namespace orvan::forms {
 
-namespace {
-
-// The widget's own /MK: other widgets may share the one that it refers to.
-QPDFObjectHandle own_characteristics(QPDFObjectHandle widget) {
-    QPDFObjectHandle shared = widget.getKey("/MK");
-    return widget.replaceKeyAndGetNew(
-        "/MK", shared.isDictionary() ? shared.shallowCopy() : QPDFObjectHandle::newDictionary());
+QPDFObjectHandle own_dictionary(QPDFObjectHandle holder, const char* key) {
+    QPDFObjectHandle shared = holder.getKey(key);
+    return holder.replaceKeyAndGetNew(
+        key, shared.isDictionary() ? shared.shallowCopy() : QPDFObjectHandle::newDictionary());
 }
-
-}  // namespace
 
 bool has_appearance(const pdfobj::Glance& widget) {
     QPDFObjectHandle look = pdfobj::entry_of(widget.entry("/AP"), "/N");
@@ -38,7 +33,7 @@ std::optional<std::string> read_mk_caption(const pdfobj::Glance& widget) {
 }
 
 void set_mk_colour(QPDFObjectHandle widget, const char* key, const std::vector<float>& colour) {
-    QPDFObjectHandle characteristics = own_characteristics(widget);
+    QPDFObjectHandle characteristics = own_dictionary(widget, "/MK");
     if (colour.empty()) return characteristics.removeKey(key);
     QPDFObjectHandle list = QPDFObjectHandle::newArray();
     for (const float part : colour) {
@@ -50,7 +45,7 @@ void set_mk_colour(QPDFObjectHandle widget, const char* key, const std::vector<f
 }
 
 void set_mk_caption(QPDFObjectHandle widget, const std::string& caption) {
-    own_characteristics(widget).replaceKey("/CA", pdfobj::text_object(caption));
+    own_dictionary(widget, "/MK").replaceKey("/CA", pdfobj::text_object(caption));
 }
 
 }  // namespace orvan::forms

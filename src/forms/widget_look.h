@@ -8,6 +8,9 @@
 
 namespace orvan::forms {
 
+// The one under the key, to be changed: others may refer to the same one, and keep it.
+QPDFObjectHandle own_dictionary(QPDFObjectHandle holder, const char* key);
+
 // Whether somebody has drawn it.
 bool has_appearance(const pdfobj::Glance& widget);
 

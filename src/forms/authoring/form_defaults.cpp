@@ -2,6 +2,7 @@
 
 #include "base/app_error.h"
 #include "forms/default_appearance.h"
+#include "forms/widget_look.h"
 #include "pdfobj/structure/dictionary_parts.h"
 
 namespace orvan::forms {
@@ -24,13 +25,6 @@ QPDFObjectHandle ensure_form(const pdfobj::Document& document) {
     return catalog.replaceKeyAndGetNew("/AcroForm", form.isDictionary()
                                                         ? document.qpdf().makeIndirectObject(form)
                                                         : new_form(document));
-}
-
-// Other dictionaries may refer to the same one: the form gets its own.
-QPDFObjectHandle own_dictionary(QPDFObjectHandle holder, const char* key) {
-    QPDFObjectHandle shared = holder.getKey(key);
-    return holder.replaceKeyAndGetNew(
-        key, shared.isDictionary() ? shared.shallowCopy() : QPDFObjectHandle::newDictionary());
 }
 
 QPDFObjectHandle ensure_font_resource(const pdfobj::Document& document, QPDFObjectHandle fonts,
