@@ -5,6 +5,7 @@
 
 #include "base/app_error.h"
 #include "field_flags.h"
+#include "new_button.h"
 #include "option_list.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/syntax.h"
@@ -33,14 +34,9 @@ void store_texts(const ShownField& shown, const std::vector<std::string>& texts,
     if (indexes.getArrayNItems() > 0) field.replaceKey("/I", indexes);
 }
 
-// Buttons show the state that has the name of their field's value.
 void show_state(const ShownField& field, const std::string& state) {
-    for (const pdfobj::FieldWidget& shown : field.widgets) {
-        const std::string on_state = pdfobj::widget_on_state(shown.widget).value_or("Yes");
-        QPDFObjectHandle widget = shown.widget;
-        widget.replaceKey("/AS",
-                          QPDFObjectHandle::newName("/" + (on_state == state ? state : "Off")));
-    }
+    for (const pdfobj::FieldWidget& shown : field.widgets)
+        tick_for(shown.widget, state);
 }
 
 class Filling {

@@ -99,6 +99,11 @@ void set_states(QPDFObjectHandle widget, QPDFObjectHandle on, QPDFObjectHandle o
     widget.replaceKey("/AP", QPDFObjectHandle::newDictionary({{"/N", states}}));
 }
 
+void tick_for(QPDFObjectHandle widget, const std::string& value) {
+    const std::string state = pdfobj::widget_on_state(widget).value_or("Yes");
+    show_state(widget, state == value ? "/" + state : "/Off");
+}
+
 void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget,
                      FormFieldKind kind) {
     const std::string sign = read_mk_caption(widget).value_or("");

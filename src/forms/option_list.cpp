@@ -18,15 +18,6 @@ QPDFObjectHandle option_entries(const std::vector<FormFieldOption>& options) {
     return entries;
 }
 
-std::vector<std::string> values_among_exports(QPDFObjectHandle value,
-                                              const std::vector<FormFieldOption>& options) {
-    std::vector<std::string> found = pdfobj::value_texts(value);
-    std::erase_if(found, [&](const std::string& text) {
-        return std::ranges::find(options, text, &FormFieldOption::export_value) == options.end();
-    });
-    return found;
-}
-
 QPDFObjectHandle text_string_objects(const std::vector<std::string>& texts) {
     if (texts.size() == 1) return pdfobj::text_object(texts.front());
     QPDFObjectHandle list = QPDFObjectHandle::newArray();

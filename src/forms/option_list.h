@@ -14,10 +14,6 @@ namespace orvan::forms {
 // For /Opt.
 QPDFObjectHandle option_entries(const std::vector<FormFieldOption>& options);
 
-// The texts of a value, which may be a list of them, that options store.
-std::vector<std::string> values_among_exports(QPDFObjectHandle value,
-                                              const std::vector<FormFieldOption>& options);
-
 // For /V: one text alone, several as a list. Not for none.
 QPDFObjectHandle text_string_objects(const std::vector<std::string>& texts);
 

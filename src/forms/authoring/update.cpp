@@ -8,6 +8,7 @@
 #include "forms/default_appearance.h"
 #include "forms/field_flags.h"
 #include "forms/form_edit.h"
+#include "forms/new_button.h"
 #include "forms/option_list.h"
 #include "forms/widget_look.h"
 #include "pdfobj/page_tree.h"
@@ -56,10 +57,14 @@ void set_options(QPDFObjectHandle field, const std::vector<FormFieldOption>& opt
     field.replaceKey("/Opt", option_entries(options));
     field.removeKey("/I");
     if (!field.hasKey("/V")) return;
-    const std::vector<std::string> kept = values_among_exports(field.getKey("/V"), options);
-    field.replaceKey("/I", selected_option_indexes(kept, options));
-    if (kept.empty()) return field.removeKey("/V");
-    field.replaceKey("/V", text_string_objects(kept));
+    QPDFObjectHandle kept =
+        selected_option_indexes(pdfobj::value_texts(field.getKey("/V")), options);
+    field.replaceKey("/I", kept);
+    std::vector<std::string> texts;
+    for (QPDFObjectHandle index : kept.aitems())
+        texts.push_back(options[index.getUIntValueAsUInt()].export_value);
+    if (texts.empty()) return field.removeKey("/V");
+    field.replaceKey("/V", text_string_objects(texts));
 }
 
 // Properties of one widget.
@@ -157,15 +162,12 @@ class PropertyEdit {
 
     // The present state follows the default one.
     void set_default_state(bool is_checked) {
-        const std::string on_state = pdfobj::widget_on_state(widget_).value_or("Yes");
-        QPDFObjectHandle state =
-            QPDFObjectHandle::newName("/" + (is_checked ? on_state : std::string("Off")));
-        field_.replaceKey("/DV", state);
-        field_.replaceKey("/V", state);
-        for (QPDFObjectHandle widget : widgets_) {
-            const bool is_on = is_checked && pdfobj::widget_on_state(widget) == on_state;
-            widget.replaceKey("/AS", is_on ? state : QPDFObjectHandle::newName("/Off"));
-        }
+        const std::string state =
+            is_checked ? pdfobj::widget_on_state(widget_).value_or("Yes") : "Off";
+        for (const char* key : {"/DV", "/V"})
+            field_.replaceKey(key, QPDFObjectHandle::newName("/" + state));
+        for (const QPDFObjectHandle& widget : widgets_)
+            tick_for(widget, state);
     }
 
     const pdfobj::Document& document_;
