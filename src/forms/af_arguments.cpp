@@ -13,10 +13,6 @@ using pdfobj::without_quotes;
 
 namespace {
 
-std::string_view without_leading_space(std::string_view text) {
-    return text.substr(static_cast<std::size_t>(trimmed(text).data() - text.data()));
-}
-
 std::optional<std::vector<std::string>> list_items(std::string_view list) {
     std::vector<std::string> names;
     if (trimmed(list).empty()) return names;
@@ -102,18 +98,13 @@ std::optional<std::string> AfArguments::text(std::size_t index) const {
 
 std::optional<std::vector<std::string>> AfArguments::names(std::size_t index) const {
     std::string_view list = argument(index);
-    std::string_view constructor = list;
-    if (constructor.starts_with("new")) constructor = without_leading_space(constructor.substr(3));
-    if (constructor.starts_with("Array")) {
-        constructor = trimmed(constructor.substr(5));
-        const bool is_call =
-            constructor.size() > 1 && constructor.front() == '(' && constructor.back() == ')';
-        if (!is_call) return std::nullopt;
-        return list_items(constructor.substr(1, constructor.size() - 2));
-    }
-    if (list.size() > 1 && list.front() == '[' && list.back() == ']') {
+    if (list.starts_with("new")) list = trimmed(list.substr(3));
+    const bool is_constructed = list.starts_with("Array");
+    if (is_constructed) list = trimmed(list.substr(5));
+    const std::string_view brackets = is_constructed ? "()" : "[]";
+    if (list.size() > 1 && list.front() == brackets[0] && list.back() == brackets[1])
         return list_items(list.substr(1, list.size() - 2));
-    }
+    if (is_constructed) return std::nullopt;
     const std::optional<std::string> names = parse_js_string_literal(list);
     if (!names) return std::nullopt;
     return pdfobj::names_between_commas(*names);

@@ -170,13 +170,10 @@ std::optional<std::string> format_field_value(const FieldBehaviour& format,
     if (const auto* special = std::get_if<SpecialFormat>(&format)) {
         return format_special(special->kind, text);
     }
-    if (const auto* date = std::get_if<DateFormat>(&format)) {
-        return format_date(date->picture, text, current_year());
-    }
-    if (const auto* time = std::get_if<TimeFormat>(&format)) {
-        return format_date(time->picture, text, current_year());
-    }
-    return std::nullopt;
+    const auto* const date = std::get_if<DateFormat>(&format);
+    const auto* const time = std::get_if<TimeFormat>(&format);
+    if (!date && !time) return std::nullopt;
+    return format_date(date ? date->picture : time->picture, text, current_year());
 }
 
 std::string kept_value(const FieldBehaviour& format, std::string_view typed, std::size_t limit) {
