@@ -105,8 +105,7 @@ bool Amendment::is_sound() const {
     const std::size_t most_numbers =
         std::min<std::size_t>(free.above + most_new_objects, free.below - 1);
     return objects_.qpdf().getObjectCount() <= most_numbers && !objects_.has_given_up() &&
-           !original_.has_given_up() && objects_.qpdf().numWarnings() == 0 &&
-           original_.qpdf().numWarnings() == 0;
+           !original_.has_given_up() && !objects_.has_damage() && !original_.has_damage();
 }
 
 std::optional<Bytes> Amendment::finish() {

@@ -218,6 +218,13 @@ bool Document::has_given_up() const {
     return input_->has_given_up();
 }
 
+bool Document::has_damage() const {
+    // Programs on poppler repeat an entry in the forms that they fill in: the last one counts.
+    for (const QPDFExc& warning : qpdf_->getWarnings())
+        has_damage_ |= warning.getMessageDetail().find("duplicated key") == std::string::npos;
+    return has_damage_;
+}
+
 void Document::require_readable() const {
     if (has_given_up()) {
         throw PdfError(PdfError::Kind::Damaged, "too much of the document is damaged");

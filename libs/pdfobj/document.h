@@ -155,6 +155,9 @@ class Document {
     bool has_lost_table() const { return has_lost_table_; }
     bool has_given_up() const;
 
+    // Whether what was read so far is damaged, and may lack things that other readers still find.
+    bool has_damage() const;
+
   private:
     Document();
     void recover(const Options& options);
@@ -177,6 +180,7 @@ class Document {
     // Filled when first asked for, as QPDF hands out its table only as a whole copy.
     mutable std::optional<std::vector<ObjectId>> listed_;
     mutable std::optional<FreeNumbers> free_numbers_;  // likewise
+    mutable bool has_damage_ = false;                  // of what QPDF has told, which it does once
 };
 
 // Handles are passed by value throughout: they are pointers, and QPDF's readers are not const.

@@ -33,17 +33,19 @@ Original saved_original(pdf::Engine& engine, const std::string& document_id, Sha
         });
 }
 
-// In the clear: as the engine works on it, or its file where the signatures are to stay good.
+// In the clear: as the engine works on it, or as it is saved where the signatures are to stay good.
 Original plain_original(pdf::Engine& engine, pdf::RequestKind kind, const std::string& document_id,
                         bool keeps_signatures) {
-    return engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
+    auto original = engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
         pdf::flush_redaction_marks(document);
         const bool is_signed =
             keeps_signatures && document.has_signatures() && !document.is_protected();
-        return Original{is_signed ? document.file() : document.snapshot(),
+        return Original{is_signed ? nullptr : document.snapshot(),
                         static_cast<std::size_t>(document.pdfium().page_count()), is_signed,
                         nullptr};
     });
+    if (!original.file) original.file = pdf::engine_save_document(engine, document_id);
+    return original;
 }
 
 bool has_all_pages(const pdfobj::Document& document, const Original& original) {

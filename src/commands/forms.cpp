@@ -84,7 +84,8 @@ void write_form_field_listing(JsonWriter& json, const forms::FormFieldListing& l
     json.object({{"fields", listing.fields, write_row},
                  {"hasAcroform", listing.has_acroform},
                  {"isXfa", listing.is_xfa},
-                 {"hasScripts", listing.has_scripts}});
+                 {"hasScripts", listing.has_scripts},
+                 {"isLeftOpen", listing.is_left_open}});
 }
 
 forms::FormFieldCreateOpts read_create_opts(const nlohmann::json& value) {
@@ -199,7 +200,13 @@ Answer set_form_scripts_enabled(AppState& state, const Arguments& arguments) {
 }
 
 Answer reset_form_fields(AppState& state, const Arguments& arguments) {
-    return change_form(state, RequestKind::FillForm, arguments, forms::reset_form);
+    std::optional<forms::ResetButton> button;
+    if (const auto page = arguments.read_optional("page", read_u16))
+        button = {*page, arguments.unsigned_number("annotIndex")};
+    const auto reset = [&](pdf::EngineDocument& document) {
+        return forms::reset_form(document, button);
+    };
+    return change_form(state, RequestKind::FillForm, arguments, reset);
 }
 
 Answer typed_field(AppState& state, const Arguments& arguments) {

@@ -209,7 +209,7 @@ FieldDrawing AppearanceWriter::draft_list(QPDFObjectHandle widget) {
     style.is_cut = true;
     FieldDrawing drawing = new_drawing(widget);
     drawing.text = {.font = style.font, .size = style.size, .runs = {}};
-    const ListRows rows = new_rows(widget, drawing.frame, style.size, options, selected);
+    const ListRows rows = rows_of_list(widget, drawing.frame, style.size, options.size(), selected);
     const double top = drawing.frame.height - rows.top;
     Rect line{drawing.area.left, top - rows.height, drawing.area.right, top};
     for (std::size_t i = rows.first; i < options.size() && line.top > drawing.area.bottom; ++i) {

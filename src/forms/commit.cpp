@@ -2,11 +2,13 @@
 
 #include <functional>
 
+#include "base/app_error.h"
 #include "behaviours.h"
 #include "calculate.h"
 #include "field_flags.h"
 #include "form_edit.h"
 #include "known_form.h"
+#include "left_open.h"
 #include "pdf/object_edit.h"
 #include "value_format.h"
 
@@ -102,6 +104,13 @@ ValueChange change_values(pdf::EngineDocument& document, const Change& change) {
     return done;
 }
 
+void require_left_open(pdf::EngineDocument& document, std::size_t page, std::size_t annot_index) {
+    const pdfobj::Document objects = pdf::read_objects(document, failure);
+    const auto name = pdfobj::qualified_field_name(widget_at(objects, page, annot_index).field);
+    if (!name || !fields_left_open(document).contains(*name))
+        throw AppError(AppError::SignedDocumentReadOnly);
+}
+
 // Scripts may take seconds: a copy of the process runs them, and the engine goes on serving other
 // documents.
 template <typename Work>
@@ -137,7 +146,10 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
     };
     return change_and_list(engine, document_id, [&](pdf::EngineDocument& document) {
         refuse_full_xfa(document);
-        return change_values(document, fill);
+        if (document.has_signatures()) require_left_open(document, page, annot_index);
+        ValueChange change = change_values(document, fill);
+        if (document.has_signatures()) show_filled_in(document);
+        return change;
     });
 }
 
@@ -162,6 +174,14 @@ FormFieldListing list_form_fields(pdf::EngineDocument& document) {
     keep_form(document, objects, form);
     FormFieldListing listing = list_fields(*form, objects);
     listing.is_xfa = is_full_xfa(document);
+    if (!document.has_signatures()) return listing;
+    const std::set<std::string>& open = fields_left_open(document);
+    listing.is_left_open = !open.empty();
+    for (FormFieldRow& row : listing.fields) {
+        const bool is_closed =
+            row.kind != FormFieldKind::Signature && !open.contains(row.field_name);
+        row.read_only |= listing.is_left_open && is_closed;
+    }
     return listing;
 }
 
@@ -174,11 +194,14 @@ AffectedPages set_form_field_value(pdf::EngineDocument& document, std::size_t pa
     return change_values(document, fill).affected_pages;
 }
 
-AffectedPages reset_form(pdf::EngineDocument& document) {
+AffectedPages reset_form(pdf::EngineDocument& document, const std::optional<ResetButton>& button) {
     refuse_full_xfa(document);
-    const auto reset = [](const pdfobj::Document& objects, const FieldIndex& fields, auto&&...) {
+    const auto reset = [&](const pdfobj::Document& objects, const FieldIndex& fields, auto&&...) {
         pdfobj::form_of(objects);  // or there is nothing to be reset
-        return reset_form_fields(fields);
+        QPDFObjectHandle action = QPDFObjectHandle::newNull();
+        if (button)
+            action = widget_at(objects, button->page, button->annot_index).widget.getKey("/A");
+        return reset_form_fields(fields, action);
     };
     return change_values(document, reset).affected_pages;
 }

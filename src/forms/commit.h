@@ -47,7 +47,11 @@ FormFieldListing list_form_fields(pdf::EngineDocument& document);
 AffectedPages set_form_field_value(pdf::EngineDocument& document, std::size_t page,
                                    std::size_t annot_index, const FormFieldPatch& patch);
 
-// Puts all fields back to their default values.
-AffectedPages reset_form(pdf::EngineDocument& document);
+// Puts fields back to their default values: those that a button of the form is for, or all.
+struct ResetButton {
+    std::size_t page = 0;
+    std::size_t annot_index = 0;
+};
+AffectedPages reset_form(pdf::EngineDocument& document, const std::optional<ResetButton>& button);
 
 }  // namespace orvan::forms

@@ -9,10 +9,8 @@
 #include "field_flags.h"
 #include "field_fonts.h"
 #include "form_edit.h"
-#include "list_rows.h"
 #include "morvel/inspect/signature_inventory.h"
 #include "new_button.h"
-#include "option_list.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
@@ -104,21 +102,13 @@ bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
         const std::u32string expected = letters_in(text);
         return are_all ? letters == expected : std::ranges::includes(expected, letters);
     };
-    if (fits(value) || fits(read_shown_value(widget, kind).text)) {
+    const bool is_value = kind == FormFieldKind::Text && fits(value);
+    if (is_value || fits(read_shown_value(widget, kind).text)) {
         if (!is_believed && !are_all) return true;
         return is_clear(look, as_text(data), painting) &&
                (!is_believed || shows_letters(look, painting, kind == FormFieldKind::ComboBox));
     }
     return !is_believed || (!letters.empty() && may_differ(widget, value.empty()));
-}
-
-// What people click in a list is what they see there.
-bool shows_options(const pdfobj::Glance& widget) {
-    const auto options = pdfobj::read_field_options(widget.object());
-    if (!options || options->empty()) return true;
-    const WidgetFrame frame = draw_widget_frame(widget.object());
-    const std::vector<std::uint32_t> selected = read_selected_options(widget.object(), options);
-    return read_drawn_rows(widget, frame, *options, &selected).has_value();
 }
 
 // Whether the document wants its viewers to draw all fields themselves. Each does so in its own
@@ -146,8 +136,8 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
                    read_mk_colour(widget, "/BC");
         }
         if (has_text) return !shows_value(widget.object(), kind, is_believed, fonts);
-        if (kind == FormFieldKind::ListBox)
-            return is_draft || (is_believed && !shows_options(widget));
+        // What people click in a list is what they see there.
+        if (kind == FormFieldKind::ListBox) return is_believed;
         return is_believed && mend_for(widget.object());
     };
     std::vector<QPDFObjectHandle> stale;

@@ -87,10 +87,10 @@ void read_look(FormFieldRow& row, const pdfobj::Glance& widget,
 void read_rows(FormFieldRow& row, const pdfobj::Glance& widget, const pdfobj::PageFrame& page) {
     if (row.kind != FormFieldKind::ListBox) return;
     const WidgetFrame frame = draw_widget_frame(widget.object());
-    const auto options = row.options.value_or(std::vector<FormFieldOption>());
     const double size = row.font_size_pt.value_or(0);
-    const auto drawn = read_drawn_rows(widget, frame, options);
-    row.rows = drawn ? *drawn : new_rows(widget, frame, size > 0 ? size : usual_size, options, {});
+    row.rows = rows_of_list(widget, frame, size > 0 ? size : usual_size,
+                            row.options ? row.options->size() : 0,
+                            row.selected.value_or(std::vector<std::uint32_t>()));
     for (double* const length : {&row.rows->size, &row.rows->height, &row.rows->top})
         *length *= frame.scale;
     row.rows->quarter_turns = (page.quarter_turns + 4 - frame.quarter_turns) % 4;

@@ -78,6 +78,7 @@ struct FormFieldListing {
     bool has_acroform = false;
     bool is_xfa = false;
     bool has_scripts = false;
+    bool is_left_open = false;  // though the document is signed; other fields are read-only then
 };
 
 // The new value of a field.

@@ -6,7 +6,9 @@
 #include "base/app_error.h"
 #include "field_flags.h"
 #include "option_list.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/syntax.h"
+#include "pdfobj/text_string.h"
 
 namespace orvan::forms {
 
@@ -97,6 +99,22 @@ void reset(const ShownField& shown, bool has_states) {
     if (has_states) show_state(shown, value.isName() ? pdfobj::name_text(value.getName()) : "Off");
 }
 
+// A button may name the fields that it is for, or those that stay, or groups of them.
+bool is_reset_by(QPDFObjectHandle action, const ShownField& field) {
+    QPDFObjectHandle list = pdfobj::entry_of(action, "/Fields");
+    QPDFObjectHandle flags = pdfobj::entry_of(action, "/Flags");
+    if (!list.isArray()) return true;
+    bool is_named = false;
+    for (QPDFObjectHandle entry : list.aitems()) {
+        const auto name = entry.isString()
+                              ? std::optional(pdfobj::decode_text(entry.getStringValue()))
+                              : pdfobj::qualified_field_name(entry);
+        is_named |= name && field.name && (*field.name + ".").starts_with(*name + ".");
+    }
+    const bool names_others = flags.isInteger() && (flags.getIntValue() & 1) != 0;
+    return is_named != names_others;
+}
+
 }  // namespace
 
 void FieldChanges::add_page(std::size_t page) {
@@ -125,9 +143,10 @@ FieldChanges fill_form_field(const FieldIndex& fields, QPDFObjectHandle widget,
     return changes;
 }
 
-FieldChanges reset_form_fields(const FieldIndex& fields) {
+FieldChanges reset_form_fields(const FieldIndex& fields, QPDFObjectHandle action) {
     FieldChanges changes;
     for (const ShownField& field : fields.fields()) {
+        if (!is_reset_by(action, field)) continue;
         const FormFieldKind kind = kind_of_field(field.field);
         add_widgets(changes, field);
         if (kind == FormFieldKind::PushButton || kind == FormFieldKind::Signature) continue;

@@ -22,8 +22,9 @@ struct FieldChanges {
 FieldChanges fill_form_field(const FieldIndex& fields, QPDFObjectHandle widget,
                              const FormFieldPatch& patch);
 
-// Puts every field back to its default value, or empties it. Buttons that only do something and
+// Puts the fields that the action of a button is for back to their default values, or empties them.
+// No action is for all. Buttons that only do something and
 // signatures stay.
-FieldChanges reset_form_fields(const FieldIndex& fields);
+FieldChanges reset_form_fields(const FieldIndex& fields, QPDFObjectHandle action);
 
 }  // namespace orvan::forms

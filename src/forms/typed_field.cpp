@@ -141,12 +141,6 @@ std::string typed_field(pdf::Engine& engine, const std::string& document_id,
                 if (!chosen) return draw_words(drawn, objects, frame, addressed, words);
                 drawn.border = draw_widget_frame(widget).border;
                 const auto form = read_form(document.kept<KnownForm>(), before);
-                // What is chosen and seen already stays as somebody else may have drawn it.
-                const bool is_there = std::ranges::any_of(form->rows, [&](const FormFieldRow& row) {
-                    return row.page == page && row.annot_index == annot_index && row.rows &&
-                           row.selected == chosen->indices && row.rows->first == chosen->first;
-                });
-                if (is_there) return;
                 fill_form_field(FieldIndex(objects, *form), widget, *chosen);
                 AppearanceWriter(objects).draw({widget});
             };

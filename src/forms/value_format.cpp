@@ -9,6 +9,7 @@
 
 #include "base/numbers.h"
 #include "base/unicode.h"
+#include "base/written_number.h"
 #include "date_picture.h"
 #include "number_text.h"
 #include "pdfobj/syntax.h"

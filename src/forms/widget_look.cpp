@@ -4,6 +4,7 @@
 #include "pdfobj/appearances/free_text.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
 
 namespace orvan::forms {
@@ -20,7 +21,10 @@ QPDFObjectHandle own_characteristics(QPDFObjectHandle widget) {
 }  // namespace
 
 bool has_appearance(const pdfobj::Glance& widget) {
-    return !pdfobj::entry_of(widget.entry("/AP"), "/N").isNull();
+    QPDFObjectHandle look = pdfobj::entry_of(widget.entry("/AP"), "/N");
+    if (!look.isDictionary()) return look.isStream();
+    const std::string state = pdfobj::widget_on_state(widget.object()).value_or("");
+    return pdfobj::entry_of(look, "/" + state).isStream();
 }
 
 std::optional<DrawnColor> read_mk_colour(const pdfobj::Glance& widget, const char* key) {

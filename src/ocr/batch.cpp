@@ -46,11 +46,11 @@ std::vector<std::uint16_t> all_pages(std::size_t count) {
 }
 
 std::uint32_t recognised_pages(const RunResult& result) {
-    const auto has = [&](PageStatus status) {
-        return std::ranges::count(result.pages, status, &PageSummary::status);
-    };
-    const auto count = has(PageStatus::Recognized) + has(PageStatus::EditableFallback);
-    if (count == 0 && has(PageStatus::Failed) > 0) throw AppError("Text recognition failed.");
+    // Only pages on which text was found have words.
+    const auto count = std::ranges::count_if(
+        result.pages, [](const PageSummary& page) { return page.word_count > 0; });
+    if (count == 0 && std::ranges::count(result.pages, PageStatus::Failed, &PageSummary::status))
+        throw AppError("Text recognition failed.");
     return static_cast<std::uint32_t>(count);
 }
 

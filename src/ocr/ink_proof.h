@@ -3,21 +3,14 @@
 #include <vector>
 
 #include "base/image.h"
-#include "word.h"
-#include "word_colours.h"
+#include "seen_word.h"
 
 namespace orvan::ocr {
 
-struct SeenWord {
-    Word word;
-    WordColours colours;
-    bool is_bold = false;
-};
-
-// Whether each word says what stands on the picture, however sure the recognition was: none of its
-// letters may look more like another one, and no ink may be left over. Letters are held against
-// those of the same name that stand elsewhere on the page, and where there are none, against drawn
-// ones.
-std::vector<bool> find_proven(const Image& picture, const std::vector<SeenWord>& words);
+// Whether each word says what stands on the picture, however sure the recognition was. They are
+// drawn as they would stand there: no other letter may explain the ink better, and neither may ink
+// be left over nor be missing. Letters look as their like do elsewhere on the page, and as in the
+// typeface until that is known.
+void prove_words(const Image& picture, std::vector<SeenWord>& words);
 
 }  // namespace orvan::ocr

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "placement.h"
+#include "scanned_look.h"
 
 namespace orvan::ocr {
 
@@ -23,11 +24,11 @@ double distance(Point from, Point to) {
     return std::hypot(to.x - from.x, to.y - from.y);
 }
 
-std::optional<InvisibleWord> measure(const pdfobj::PaintedText& text, std::size_t index) {
+std::optional<InvisibleWord> measure(const pdfobj::PagePainting& painting, std::size_t index) {
+    const pdfobj::PaintedText& text = painting.texts[index];
     const pdfobj::GraphicsState& state = *text.state;
-    if (state.render_mode != invisible || !state.font || !state.font->is_known()) {
-        return std::nullopt;
-    }
+    const bool is_recognised = state.render_mode == invisible || look_in(painting, text);
+    if (!is_recognised || !state.font || !state.font->is_known()) return std::nullopt;
     const std::vector<pdfobj::TextElement> elements = word_elements(text);
     const Matrix to_page = text.matrix.then(state.matrix);
     const Point origin = to_page.apply({0, 0});
@@ -75,7 +76,7 @@ std::vector<pdfobj::TextElement> word_elements(const pdfobj::PaintedText& text) 
 std::vector<InvisibleWord> find_invisible_words(const pdfobj::PagePainting& painting) {
     std::vector<InvisibleWord> words;
     for (std::size_t i = 0; i < painting.texts.size(); ++i) {
-        if (const auto word = measure(painting.texts[i], i)) words.push_back(*word);
+        if (const auto word = measure(painting, i)) words.push_back(*word);
     }
     return words;
 }

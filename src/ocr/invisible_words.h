@@ -7,8 +7,8 @@
 
 namespace orvan::ocr {
 
-// A word that a recognition has put on a page, measured along its own baseline, wherever that
-// leads: in points.
+// A word that a recognition has put on a page, unseen or once somebody has checked it, measured
+// along its own baseline, wherever that leads: in points.
 struct InvisibleWord {
     std::size_t text = 0;  // its index in the painting
     Point origin;

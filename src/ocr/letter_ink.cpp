@@ -3,14 +3,15 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <numeric>
-
-#include "base/fonts/dejavu.h"
-#include "pdfobj/fonts/system_fonts.h"
+#include <tuple>
 
 namespace orvan::ocr {
 
 namespace {
+
+constexpr int blank_beside = 2;  // a letter, in columns
 
 // A quarter of each neighbour's ink, and half of its own.
 void mix_neighbours(std::vector<float>& ink, std::size_t step) {
@@ -23,21 +24,47 @@ void mix_neighbours(std::vector<float>& ink, std::size_t step) {
     ink = std::move(out);
 }
 
+// What goes on at both sides of a word, or above and below a line, is no part of it.
+void drop_rules(Ink& ink, std::ptrdiff_t margin) {
+    const std::ptrdiff_t width = ink.width(), height = ink.height;
+    const auto has_ink = [&](std::ptrdiff_t left, std::ptrdiff_t right, std::ptrdiff_t row) {
+        bool found = false;
+        for (std::ptrdiff_t x = left; x < right; ++x)
+            found = found || ink.at(x * height + row) > 0;
+        return found;
+    };
+    for (std::ptrdiff_t x = 0; x < width; ++x) {
+        const auto column = ink.values.begin() + x * height;
+        if (10 * std::count(column, column + height, 0.0F) < height)
+            std::fill_n(column, height, 0.0F);
+    }
+    for (std::ptrdiff_t row = 0; row < height; ++row) {
+        if (!has_ink(0, margin, row) || !has_ink(width - margin, width, row)) continue;
+        for (std::ptrdiff_t x = 0; x < width; ++x)
+            ink.values[static_cast<std::size_t>(x * height + row)] = 0;
+    }
+}
+
 }  // namespace
 
-Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours, InkRows rows) {
-    const auto begin = static_cast<std::int64_t>(std::floor(word.box.x0)) - ink_margin;
-    const auto end = static_cast<std::int64_t>(std::ceil(word.box.x1)) + ink_margin;
-    const auto [left, top, right, bottom] = area_around(word.box, word_margin, picture);
-    Ink ink{rows.height(), {}};
-    for (std::int64_t x = begin; x < end; ++x) {
+Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours,
+                const DrawnLetters& letters) {
+    const int above = letters.above(), height = letters.height(), near = letters.near();
+    const auto left = static_cast<std::int64_t>(std::floor(word.box.x0));
+    const auto right = static_cast<std::int64_t>(std::ceil(word.box.x1));
+    Ink ink{height, {}};
+    for (std::int64_t x = left - near; x < right + near; ++x) {
         const float along = static_cast<float>(x) - word.box.x0;
         const std::int64_t baseline = std::lround(word.baseline + word.line.slope * along);
-        for (std::int64_t y = baseline - rows.above; y < baseline + rows.below; ++y) {
-            const bool is_inside = x >= left && x < right && y >= top && y < bottom;
+        for (std::int64_t y = baseline - above; y < baseline - above + height; ++y) {
+            const bool is_inside = x >= 0 && x < picture.width && y >= 0 && y < picture.height;
             ink.values.push_back(is_inside ? ink_in(colour_at(picture, x, y), colours) : 0);
         }
     }
+    drop_rules(ink, near);
+    const auto blank = static_cast<std::size_t>((letters.room() - near) * height);
+    ink.values.insert(ink.values.begin(), blank, 0);
+    ink.values.insert(ink.values.end(), blank, 0);
     return ink;
 }
 
@@ -63,27 +90,49 @@ float likeness(const Ink& ink, std::ptrdiff_t at, const Ink& letter) {
     return 2 * overlap(ink, at, letter) - overlap(letter, 0, letter);
 }
 
-const std::vector<Bytes>& usual_typefaces() {
-    static const std::vector<Bytes> programs = [] {
-        std::vector<Bytes> found;
-        for (const char* family : {"Times New Roman", "Arial", "Calibri", "Cambria", "Courier New",
-                                   "Arial Narrow", "Palatino Linotype", "Century Schoolbook"}) {
-            for (const bool is_bold : {false, true}) {
-                if (const auto face = pdfobj::replacement_for(family, is_bold, false))
-                    found.push_back(pdfobj::font_program(face->file));
-            }
+std::ptrdiff_t best_place(const Ink& ink, std::ptrdiff_t near, const Ink& letter,
+                          std::ptrdiff_t reach) {
+    std::ptrdiff_t best = near;
+    float most = likeness(ink, near, letter);
+    for (std::ptrdiff_t x = -reach; x <= reach; ++x) {
+        for (std::ptrdiff_t y = -1; y <= 1; ++y) {
+            const std::ptrdiff_t at = near + x * ink.height + y;
+            const float found = likeness(ink, at, letter);
+            if (found > most) std::tie(best, most) = std::pair(at, found);
         }
-        for (const ByteView own : {fonts::dejavu_sans(), fonts::dejavu_sans_bold(),
-                                   fonts::dejavu_serif(), fonts::dejavu_serif_bold()})
-            found.push_back(to_bytes(own));
-        return found;
-    }();
-    return programs;
+    }
+    return best;
 }
 
-DrawnLetters::DrawnLetters(ByteView typeface, double size, InkRows rows)
-    : face_(typeface), size_(size), rows_(rows) {
+PlacedLetters place_letters(const Ink& ink, const std::u32string& text, DrawnLetters& letters) {
+    const auto reach = static_cast<std::ptrdiff_t>(letters.size() / 12) + 1;
+    PlacedLetters best;
+    for (const char32_t dash : dashes) {
+        PlacedLetters placed;
+        std::ptrdiff_t at = (letters.room() - blank_beside) * ink.height;
+        for (char32_t name : text) {
+            if (dashes.find(name) != dashes.npos) name = dash;
+            if (!placed.letters.empty()) {
+                const PlacedLetter& last = placed.letters.back();
+                at = last.at + std::lround(letters.places_of({last.name, name})[1]) * ink.height;
+            }
+            const Ink& drawn = letters.letter(name);
+            at = best_place(ink, at, drawn, reach);
+            placed.explained += likeness(ink, at, drawn);
+            placed.letters.push_back({name, at});
+        }
+        if (best.letters.empty() || placed.explained > best.explained) best = std::move(placed);
+        if (text.find_first_of(dashes) == text.npos) break;
+    }
+    return best;
+}
+
+DrawnLetters::DrawnLetters(ByteView typeface, double size) : face_(typeface), size_(size) {
     FT_Set_Char_Size(face_.get(), 0, std::lround(64 * size), 72, 72);
+}
+
+double DrawnLetters::space() const {
+    return places_of(U"n n")[2] - places_of(U"nn")[1];
 }
 
 std::vector<double> DrawnLetters::places_of(const std::u32string& letters) const {
@@ -104,7 +153,7 @@ std::vector<double> DrawnLetters::places_of(const std::u32string& letters) const
 }
 
 const Ink& DrawnLetters::letter(char32_t letter) {
-    const auto [known, is_new] = letters_.try_emplace(letter, Ink{rows_.height(), {}});
+    const auto [known, is_new] = letters_.try_emplace(letter, Ink{height(), {}});
     Ink& ink = known->second;
     if (!is_new) return ink;
     const FT_UInt glyph = face_.glyph_by_character(letter);
@@ -113,10 +162,9 @@ const Ink& DrawnLetters::letter(char32_t letter) {
     const FT_GlyphSlot slot = face_.get()->glyph;
     const FT_Bitmap& bitmap = slot->bitmap;
     const int width = static_cast<int>(bitmap.width);
-    constexpr int margin = 1;
-    for (int x = -margin; x < width + margin; ++x) {
-        for (int row = 0; row < rows_.height(); ++row) {
-            const int y = row - rows_.above + slot->bitmap_top;
+    for (int x = -blank_beside; x < width + blank_beside; ++x) {
+        for (int row = 0; row < height(); ++row) {
+            const int y = row - above() + slot->bitmap_top;
             const bool is_inside =
                 x >= 0 && x < width && y >= 0 && y < static_cast<int>(bitmap.rows);
             ink.values.push_back(

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <map>
 #include <string>
 #include <vector>
@@ -23,33 +24,17 @@ struct Ink {
     }
 };
 
-// The rows of a line of text, in pixels.
-struct InkRows {
-    int above = 0;  // the baseline
-    int below = 0;
-    std::ptrdiff_t height() const { return above + below; }
-};
-
-constexpr int ink_margin = 3;  // before and behind a word, in pixels
-
-// What stands on a picture where a word was read, as far as it's painted over with the word.
-Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours, InkRows rows);
-
 // What the ink from this pixel on has in common with a letter, in squares of ink.
 float overlap(const Ink& ink, std::ptrdiff_t at, const Ink& letter);
 
 // How much better the ink from this pixel on is explained by this letter than by blank paper.
 float likeness(const Ink& ink, std::ptrdiff_t at, const Ink& letter);
 
-// The programs of the typefaces that letters and statements are usually written in, as far as this
-// computer has them or ones like them.
-const std::vector<Bytes>& usual_typefaces();
-
 // Letters as a font has them, a little blurred.
 class DrawnLetters {
   public:
     // `size` is in pixels to the em.
-    DrawnLetters(ByteView typeface, double size, InkRows rows);
+    DrawnLetters(ByteView typeface, double size);
 
     // In pixels: where the ink of each letter of a word begins, and where that of the last one
     // ends.
@@ -57,11 +42,46 @@ class DrawnLetters {
 
     const Ink& letter(char32_t letter);
 
+    double size() const { return size_; }
+    // The rows of a line, accents included.
+    int above() const { return static_cast<int>(std::lround(0.95 * size_)); }  // the baseline
+    int height() const { return above() + static_cast<int>(std::lround(size_ / 4)) + 2; }
+    double space() const;
+    // What stands so close to a word belongs to it.
+    int near() const { return static_cast<int>(std::lround(0.75 * space())); }
+    // Beside a word, for letters that were read but aren't there.
+    int room() const { return static_cast<int>(std::lround(size_)); }
+
   private:
     pdfobj::FontFace face_;
     double size_ = 0;
-    InkRows rows_;
     std::map<char32_t, Ink> letters_;
 };
+
+// What stands on a picture where a word was read and right beside it, but for the lines of tables.
+Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours,
+                const DrawnLetters& letters);
+
+struct PlacedLetter {
+    char32_t name = 0;
+    std::ptrdiff_t at = 0;  // the pixel of the word's ink where it begins
+};
+
+struct PlacedLetters {
+    std::vector<PlacedLetter> letters{};
+    float explained = 0;  // of the ink
+};
+
+// Each letter stands where the typeface puts it behind the one before, give or take the room that
+// some pairs have.  Which dash was read tells nothing: it gets the name of the
+// one that fits.
+PlacedLetters place_letters(const Ink& ink, const std::u32string& text, DrawnLetters& letters);
+
+constexpr std::u32string_view dashes = U"-\u2212\u2013\u2014";
+
+// The pixel near this one from which on the letter explains the most ink. Columns begin and end
+// with blank pixels, so that letters may stand a little higher or lower, too.
+std::ptrdiff_t best_place(const Ink& ink, std::ptrdiff_t near, const Ink& letter,
+                          std::ptrdiff_t reach);
 
 }  // namespace orvan::ocr

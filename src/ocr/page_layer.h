@@ -9,24 +9,25 @@
 
 namespace orvan::ocr {
 
+// How a word of a scan looks: what it is written in when it takes the place of its ink.
+struct ScannedLook {
+    Rect area;  // all around its ink
+    Colour paper{}, ink{};
+    std::string typeface;
+    double size = 0;  // points to the em
+};
+
 struct LayerWord {
     std::string text;
     WordPlace place;
-    bool is_bold = false;  // these two of visible ones
-    Colour colour{};
-};
-
-struct PaintedArea {
-    Rect area;
-    Colour colour{};
+    std::optional<ScannedLook> look{};  // on pages that become editable
+    bool is_certain = false;            // and takes the place of its ink there
 };
 
 // What a recognised page gets. All places are those of the page as it was drawn.
 struct PageLayer {
     std::uint16_t page = 0;
-    std::vector<LayerWord> invisible{};
-    std::vector<PaintedArea> painted_over{};  // below the visible words
-    std::vector<LayerWord> visible{};
+    std::vector<LayerWord> words{};  // in the order in which they are read
     // Of a crooked scan: turns it until its lines are level. The words are where they lie then.
     std::optional<Matrix> straightening{};
     bool straightens_scan = false;          // otherwise the words go to where they lie now

@@ -11,6 +11,7 @@
 #include "paper.h"
 #include "pdfobj/page_painting.h"
 #include "photographs.h"
+#include "typesetting.h"
 
 namespace orvan::ocr {
 
@@ -32,11 +33,16 @@ Image to_grey(const Image& image) {
 
 constexpr std::size_t few = 10;  // words, which tell little
 
-bool make_sense(const std::vector<Word>& words) {
+// How sure the recognition is of its words.
+float sense_of(const std::vector<Word>& words) {
     float confidence = 0;
     for (const Word& word : words)
         confidence += word.confidence;
-    return words.size() < few || confidence >= doubtful * static_cast<float>(words.size());
+    return words.empty() ? 0 : confidence / static_cast<float>(words.size());
+}
+
+bool make_sense(const std::vector<Word>& words) {
+    return words.size() < few || sense_of(words) >= doubtful;
 }
 
 // Upside-down text is read as words that make no sense. Text on its side is often read as it lies,
@@ -49,15 +55,12 @@ bool may_be_turned(const std::vector<Word>& words) {
 
 std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& picture) {
     std::vector<SeenWord> words;
-    std::vector<double> weights;
     for (const Word& word : read) {
-        words.push_back(
-            {word, sample_word_colours(picture, word.box, word.line.size - word.line.descent)});
-        weights.push_back(words.back().colours.weight);
+        const float letter_height = word.line.size - word.line.descent;
+        words.push_back({word, sample_word_colours(picture, word.box, letter_height)});
     }
-    const double bold = bold_weight(weights);
-    for (SeenWord& word : words)
-        word.is_bold = word.colours.weight > bold;
+    find_typesetting(picture, words);
+    prove_words(picture, words);
     return words;
 }
 
@@ -65,11 +68,9 @@ std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& pict
 // well look like some sign.
 bool is_grain(const std::vector<Word>& words, const Image& grey) {
     if (make_sense(words)) return false;
-    const std::vector<bool> proven = find_proven(grey, see_words(words, grey));
-    for (std::size_t i = 0; i < words.size(); ++i) {
-        if (proven[i] && code_points(words[i].text).size() > 1) return false;
-    }
-    return true;
+    return std::ranges::none_of(see_words(words, grey), [](const SeenWord& seen) {
+        return seen.is_proven && code_points(seen.word.text).size() > 1;
+    });
 }
 
 struct ReadPage {
@@ -112,7 +113,13 @@ class PageReader {
         read_turned_by(0);
         if (run_.knows_orientation && may_be_turned(words)) {
             const int orientation = find_orientation(run_.tesseract, file_, cancelled_);
-            if (orientation != 0) read_turned_by(orientation);
+            if (orientation != 0) {
+                // Upside down, text makes no sense: what did before is right.
+                const ReadPage before = page_;
+                read_turned_by(orientation);
+                if (orientation == 180 && sense_of(before.text.words) > sense_of(words))
+                    page_ = before;
+            }
         }
         if (is_grain(words, page_.image)) words.clear();
         page_.has_text = std::ranges::any_of(
@@ -194,14 +201,13 @@ void sort_by_rows(std::vector<Suspect>& suspects) {
     }
 }
 
-void write_anew(const SeenWord& seen, const PictureFrame& frame, PageLayer& layer) {
-    const auto& [word, colours, is_bold] = seen;
-    const PixelBox& box = word.box;
-    layer.painted_over.push_back(
-        {to_page(frame).bounds({box.x0 - word_margin, box.y0 - word_margin, box.x1 + word_margin,
-                                box.y1 + word_margin}),
-         colours.paper});
-    layer.visible.push_back({word.text, place_word(frame, word), is_bold, colours.darkest});
+ScannedLook look_of(const SeenWord& seen, const PictureFrame& frame) {
+    const PixelBox& box = seen.word.box;
+    return {to_page(frame).bounds({box.x0 - word_margin, box.y0 - word_margin, box.x1 + word_margin,
+                                   box.y1 + word_margin}),
+            seen.colours.paper, seen.colours.darkest,
+            seen.typeface != nullptr ? seen.typeface->name : usual_typefaces().front().name,
+            seen.size / frame.scale};
 }
 
 }  // namespace
@@ -213,17 +219,17 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     PageResult result{.status = PageStatus::Recognized, .layer = PageLayer{.page = page}};
     PageLayer& layer = *result.layer;
     layer.straightening = read.straightening();
-    const std::vector<Word>& words = read.text.words;
-    std::vector<SeenWord> seen;
-    std::vector<bool> is_proven(words.size(), false);
+    std::vector<SeenWord> words;
     const bool is_upright = picture.quarter_turns == 0 && read.frame.orientation == 0;
-    if (run.spec.output == Output::Editable && is_upright) {
-        const Image colours =
-            read.angle == 0 ? picture.image : straightened(picture.image, read.angle);
-        seen = see_words(words, colours);
-        is_proven = find_proven(colours, seen);
-    } else if (run.spec.output == Output::Editable) {
-        result.status = PageStatus::EditableFallback;
+    const bool is_editable = run.spec.output == Output::Editable && is_upright;
+    if (is_editable) {
+        words =
+            see_words(read.text.words,
+                      read.angle == 0 ? picture.image : straightened(picture.image, read.angle));
+    } else {
+        for (const Word& word : read.text.words)
+            words.push_back({word});
+        if (run.spec.output == Output::Editable) result.status = PageStatus::EditableFallback;
     }
     if (run.spec.output == Output::Searchable) {
         // A photograph has lines as well, and is not to hang askew for these.
@@ -233,15 +239,12 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
             layer.rotation = (read.frame.orientation + 90 * (picture.quarter_turns & 3)) % 360;
         }
     }
-    for (std::size_t i = 0; i < words.size(); ++i) {
-        // Where a word was misread, the page keeps its own picture of it.
-        if (is_proven[i]) {
-            write_anew(seen[i], read.frame, layer);
-            continue;
-        }
-        const Word& word = words[i];
-        layer.invisible.push_back({word.text, place_word(read.frame, word)});
-        if (seen.empty() && word.confidence >= doubtful) continue;
+    for (const SeenWord& seen : words) {
+        const Word& word = seen.word;
+        layer.words.push_back({word.text, place_word(read.frame, word)});
+        if (is_editable) layer.words.back().look = look_of(seen, read.frame);
+        layer.words.back().is_certain = seen.is_proven;
+        if (is_editable ? seen.is_proven : word.confidence >= doubtful) continue;
         result.suspects.push_back({random_uuid(), page, place_on_page(read, word.box, layer),
                                    word.text, word.confidence,
                                    wants_snippets ? snippet_of(read.image, word.box) : ""});

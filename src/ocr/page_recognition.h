@@ -57,9 +57,7 @@ struct PageResult {
     std::optional<PageLayer> layer{};  // of pages that were recognised
     std::vector<Suspect> suspects{};
 
-    std::size_t word_count() const {
-        return layer ? layer->invisible.size() + layer->visible.size() : 0;
-    }
+    std::size_t word_count() const { return layer ? layer->words.size() : 0; }
 };
 
 // Throws AppError when the text cannot be recognised. `folder` is for its temporary files.

@@ -2,13 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 
-#include "base/fonts/dejavu.h"
-#include "base/numbers.h"
 #include "old_layer.h"
-#include "pdf/image_blanking.h"
-#include "pdfobj/carried_font.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_painting.h"
 #include "pdfobj/page_stamps.h"
@@ -18,30 +15,14 @@
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/page_frame.h"
 #include "scan_shrinking.h"
+#include "scanned_look.h"
+#include "typefaces.h"
 
 namespace orvan::ocr {
 
 namespace {
 
 using pdfobj::matrix_operands;
-
-// As short as it can be, with so many steps to the unit.
-std::string number(double value, double steps = 100) {
-    return pdf_real(std::round(value * steps) / steps) + ' ';
-}
-
-std::string colour_operation(const Colour& colour) {
-    std::string text;
-    for (const std::uint8_t part : colour)
-        text += number(part / 255.0, 1000);
-    return text + "rg\n";
-}
-
-std::string area_operation(const PaintedArea& painted) {
-    const Rect& area = painted.area;
-    return colour_operation(painted.colour) + number(area.left) + number(area.bottom) +
-           number(area.width()) + number(area.height()) + "re f\n";
-}
 
 class LayerWriter {
   public:
@@ -60,8 +41,12 @@ class LayerWriter {
         } else if (layer.straightening) {
             placing = pdfobj::inverse_of(*layer.straightening).value_or(Matrix()).then(to_page);
         }
-        const bool is_ink_gone = take_ink_out(page, layer, placing);
-        const std::string content = content_of(page, layer, is_ink_gone);
+        std::vector<ScannedLook> replaced;
+        for (const LayerWord& word : layer.words) {
+            if (word.look && word.is_certain) replaced.push_back(*word.look);
+        }
+        take_ink_out(document_, page, replaced, placing);
+        const std::string content = write_words(page, layer.words);
         if (!content.empty()) {
             stamps_.append(page, "q " + matrix_operands(placing) + "cm\n" + content + "Q\n");
         }
@@ -72,8 +57,8 @@ class LayerWriter {
 
     // When all pages are written.
     void finish() {
-        for (pdfobj::CarriedFont* font : {&unseen_, &regular_, &bold_})
-            font->embed(document_);
+        for (auto& [typeface, font] : fonts_)
+            font.embed(document_);
     }
 
   private:
@@ -89,55 +74,29 @@ class LayerWriter {
         page.replaceKey("/Contents", streams);
     }
 
-    // What a word replaced must not stay below it: once somebody has changed a name, nobody may
-    // find the former one. False when the page's only picture cannot be changed.
-    bool take_ink_out(QPDFObjectHandle page, const PageLayer& layer, const Matrix& placing) const {
-        const std::optional<Matrix> to_layer = pdfobj::inverse_of(placing);
-        if (layer.painted_over.empty() || !to_layer) return false;
-        const pdfobj::PageContent content = pdfobj::page_content(page);
-        pdfobj::FontTable no_fonts([](const std::string&, char32_t) { return 0.0; });
-        const pdfobj::PagePainting painting = pdfobj::read_painting(page, content.text, no_fonts);
-        const auto is_drawn = [](const pdfobj::PaintedShape& shape) { return shape.name == "Do"; };
-        const auto drawn = std::ranges::find_if(painting.shapes, is_drawn);
-        if (!content.whole || std::ranges::count_if(painting.shapes, is_drawn) != 1) return false;
-        QPDFObjectHandle picture =
-            pdfobj::resource(pdfobj::inherited(page, "/Resources"), "/XObject", drawn->object);
-        if (!picture.isImage(false)) return false;
-        Boxes areas;
-        for (const PaintedArea& painted : layer.painted_over)
-            areas.push_back(painted.area);
-        const pdf::ImageVerdict verdict = pdf::ImageBlanking(document_, areas, pdf::Filling::Paper)
-                                              .treat({picture, drawn->matrix.then(*to_layer)});
-        if (!verdict.blanked) return false;
-        // The only one that the page names from then on, or the file would keep the former one.
-        pdfobj::own_resources(page);
-        page.getKey("/Resources")
-            .replaceKey("/XObject", QPDFObjectHandle::newDictionary(
-                                        {{pdfobj::name_operand(drawn->object), *verdict.blanked}}));
-        return true;
+    pdfobj::CarriedFont& font_in(const std::string& typeface) {
+        const auto known = fonts_.find(typeface);
+        return known != fonts_.end() ? known->second
+                                     : fonts_.emplace(typeface, word_font(typeface)).first->second;
     }
 
-    std::string content_of(QPDFObjectHandle page, const PageLayer& layer, bool is_ink_gone) {
-        std::string content = write_words(page, layer.invisible, false);
-        for (const PaintedArea& area : layer.painted_over)
-            content += is_ink_gone ? "" : area_operation(area);
-        return content + write_words(page, layer.visible, true);
-    }
-
-    std::string write_words(QPDFObjectHandle page, const std::vector<LayerWord>& words,
-                            bool are_visible) {
+    std::string write_words(QPDFObjectHandle page, const std::vector<LayerWord>& words) {
         std::string out, last_choice;
-        for (const auto& [text, place, is_bold, colour] : words) {
+        for (const auto& [text, place, look, is_certain] : words) {
             constexpr double smallest = 0.1;  // points
             if (!(place.width > smallest && place.size > smallest)) continue;
-            pdfobj::CarriedFont& font = !are_visible ? unseen_ : is_bold ? bold_ : regular_;
-            // From the top of its tall letters to the bottom of its deep ones this font measures an
-            // em.
-            const double size = std::round(10 * std::clamp(place.size, 1.0, 400.0)) / 10;
-            const std::string choice = pdfobj::add_resource(page, "/Font", font.object(document_)) +
-                                       ' ' + number(size) + "Tf ";
+            const bool is_seen = look && is_certain;
+            pdfobj::CarriedFont& font = font_in(is_seen ? look->typeface : "");
+            // From the top of its tall letters to the bottom of its deep ones the unseen font
+            // measures an em.
+            const double size =
+                std::round(10 * std::clamp(is_seen ? look->size : place.size, 1.0, 400.0)) / 10;
+            std::string choice = pdfobj::add_resource(page, "/Font", font.object(document_)) + ' ' +
+                                 number(size) + "Tf " + (is_seen ? "0 Tr\n" : "3 Tr\n");
+            if (is_seen) choice += colour_operation(look->ink);
             if (choice != last_choice) out += last_choice = choice;
-            if (are_visible) out += colour_operation(colour);
+            const bool is_doubtful = look && !is_certain;
+            if (is_doubtful) out += look_mark(*look);
             const double natural = font.width(text) * size;
             const double stretch =
                 natural > 0.01 ? std::clamp(place.width / natural, 0.05, 20.0) : 1;
@@ -152,17 +111,14 @@ class LayerWriter {
             std::string letters = font.show(text);
             letters.pop_back();
             out += letters + font.show(" ").substr(1) + "Tj\n";
+            if (is_doubtful) out += "EMC\n";
         }
-        if (out.empty()) return out;
-        return (are_visible ? "BT 0 Tr\n" : "BT 3 Tr\n") + out + "ET\n";
+        return out.empty() ? out : "BT\n" + out + "ET\n";
     }
 
     const pdfobj::Document& document_;
     pdfobj::PageStamps stamps_;
-    pdfobj::CarriedFont unseen_{fonts::dejavu_sans(), "DejaVuSans",
-                                pdfobj::CarriedFont::Missing::AsBoxes};
-    pdfobj::CarriedFont regular_{fonts::dejavu_sans(), "DejaVuSans"};
-    pdfobj::CarriedFont bold_{fonts::dejavu_sans_bold(), "DejaVuSans-Bold"};
+    std::map<std::string, pdfobj::CarriedFont> fonts_;  // by typeface
 };
 
 }  // namespace

@@ -36,11 +36,6 @@ Image without_letters(Image picture, std::span<const PrintedLine> lines) {
 // A difference that nobody overlooks, of 255.
 constexpr int strong_step = 64;
 
-bool differ_strongly(const Image& one, const Image& other, const Pixel& pixel) {
-    return !std::equal(colours_at(one, pixel), colours_at(one, pixel) + 3, colours_at(other, pixel),
-                       [&](int a, int b) { return std::abs(a - b) <= strong_step; });
-}
-
 // How much of the ink differs now, and how much there is.
 struct Ink {
     int changed = 0, all = 0;
@@ -48,7 +43,8 @@ struct Ink {
     template <typename Test>
     Ink(const morvel::PartOfPage& page, const PixelBox& place, const Test& is_ink) {
         for (const Pixel& pixel : pixels_in(place))
-            if (is_ink(pixel)) ++all, changed += differ_strongly(page.before, page.after, pixel);
+            if (is_ink(pixel))
+                ++all, changed += differ_at(page.before, page.after, pixel, strong_step);
     }
 };
 
@@ -138,7 +134,7 @@ bool is_written_on(const LaterPlace& place, const morvel::PartOfPage& page, cons
     const bool writes = is_value || (place.addition.kind == Kind::Comment &&
                                      !lines_within(present.lines, box).empty());
     const auto is_changed = [&](const Pixel& pixel) {
-        return differ_strongly(page.before, page.after, pixel);
+        return differ_at(page.before, page.after, pixel, strong_step);
     };
     for (const PrintedLine& line : page.lines) {
         for (std::size_t i = 0; i < line.size(); ++i) {
@@ -146,7 +142,7 @@ bool is_written_on(const LaterPlace& place, const morvel::PartOfPage& page, cons
             const PixelBox own = letter.box.intersected(box);
             if (!is_in_word(letter) || own.width() <= 0) continue;
             const Ink ink(page, own, [&](const Pixel& pixel) {
-                return differ_strongly(page.before, drawings, pixel);
+                return differ_at(page.before, drawings, pixel, strong_step);
             });
             if (2 * ink.changed > ink.all) return true;
             PixelBox inside = middle_of(letter.box);

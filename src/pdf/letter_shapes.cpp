@@ -167,20 +167,12 @@ std::string read_as_seen(std::span<const PrintedLetter> letters, const Image& pi
     constexpr std::u32string_view others =
         U"023456789ABCDEFGHKLMNOPQRSTUVWXYZabcdefghkmnopqrstuvwxyz";
     KnownLetters& known = known_letters();
-    // Digits that are small or squeezed have to look most like themselves, and so has the sign that
-    // parts two.
+    // Digits that are small or squeezed have to look most like themselves.
     constexpr int least_side = 10;  // in pixels
-    constexpr float slimmest_point = 0.3F;
-    const auto looks_like = [&](const LetterShape& shape, const PrintedLetter& letter,
-                                bool is_before_digit) {
+    const auto looks_like = [&](const LetterShape& shape, const PrintedLetter& letter) {
         const float own = known.difference_from(shape, letter.code);
         const bool is_digit = u_isdigit(static_cast<UChar32>(letter.code)) != 0;
         const bool is_small = std::min(letter.box.width(), letter.box.height()) < least_side;
-        if (is_before_digit && (letter.code == U'.' || letter.code == U',')) {
-            // A small point can have one pixel more on one side.
-            const bool is_long = std::abs(letter.box.height() - letter.box.width()) > 1;
-            return (is_long && shape.slimness > slimmest_point) == (letter.code == U',');
-        }
         return std::ranges::all_of(others, [&](char32_t other) {
             const float most = !is_digit                                     ? doubtful
                                : u_isdigit(static_cast<UChar32>(other)) == 0 ? doubtful_digit
@@ -197,12 +189,9 @@ std::string read_as_seen(std::span<const PrintedLetter> letters, const Image& pi
         bool is_seen = false, is_read = true;
         for (; word != end; ++word) {
             const auto shape = seen_shape(picture, *word);
-            const bool is_before_digit =
-                std::next(word) != end && u_isdigit(static_cast<UChar32>(std::next(word)->code));
             is_seen |= shape.has_value();
             // A 6 that stands on its head is a 9.
-            is_read = is_read && shape && word->quarter_turns != 2 &&
-                      looks_like(*shape, *word, is_before_digit);
+            is_read = is_read && shape && word->quarter_turns != 2 && looks_like(*shape, *word);
             append_utf8(read, word->code);
         }
         if (!is_read) read = unread;

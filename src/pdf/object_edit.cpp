@@ -37,7 +37,7 @@ bool finds_pages_of_pdfium(const pdfobj::Document& objects, EngineDocument& docu
 bool reads_whole(const pdfobj::Document& objects) {
     for (const pdfobj::ObjectId& id : objects.listed())
         objects.object(id).getTypeCode();
-    return objects.qpdf().numWarnings() == 0;
+    return !objects.has_damage();
 }
 
 pdfobj::Document open_objects(EngineDocument& document, const char* failure, bool to_write,
@@ -108,7 +108,7 @@ SharedBytes written_anew(const SharedBytes& contents) {
         const auto objects = pdfobj::Document::open(
             contents, {.leave_attachments_locked = true, .is_only_read = true});
         SharedBytes anew = share(pdfobj::write_document(objects));
-        return objects.qpdf().numWarnings() == 0 ? anew : nullptr;
+        return objects.has_damage() ? nullptr : anew;
     } catch (const pdfobj::PdfError&) {
         return nullptr;
     }

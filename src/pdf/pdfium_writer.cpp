@@ -36,7 +36,7 @@ SharedBytes corrected(const SharedBytes& file) {
         const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
         for (const pdfobj::ObjectId& id : document.listed())
             name_lost_filter(document.object(id));
-        if (document.qpdf().numWarnings() > 0) return file;
+        if (document.has_damage()) return file;
         return share(
             pdfobj::write_document(document, {.drop_unreachable = false, .keeps_numbers = true}));
     } catch (const pdfobj::PdfError&) {

@@ -46,9 +46,10 @@ inline int lightness_at(const Image& picture, const Pixel& pixel) {
 // A difference that nobody sees, of 255.
 constexpr int invisible_step = 8;
 
-inline bool differ_at(const Image& one, const Image& other, const Pixel& pixel) {
+inline bool differ_at(const Image& one, const Image& other, const Pixel& pixel,
+                      int step = invisible_step) {
     return !std::equal(colours_at(one, pixel), colours_at(one, pixel) + 3, colours_at(other, pixel),
-                       [&](int a, int b) { return std::abs(a - b) <= invisible_step; });
+                       [&](int a, int b) { return std::abs(a - b) <= step; });
 }
 
 }  // namespace orvan::pdf

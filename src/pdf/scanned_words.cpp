@@ -61,14 +61,6 @@ bool may_be_number(std::span<const PixelBox> word, const Image& picture) {
     return digits >= letters;
 }
 
-// By letters, which are as high as these. What a pen draws is far higher.
-bool goes_on(const PixelBox& word, std::span<const PixelBox> new_ink) {
-    return std::ranges::any_of(new_ink, [&](const PixelBox& piece) {
-        const PixelBox common = piece.intersected(widened(word, word.height()));
-        return common.width() > 0 && common.height() > 0 && 2 * piece.height() <= 3 * word.height();
-    });
-}
-
 }  // namespace
 
 std::vector<PrintedLine> scanned_words(const morvel::PartOfPage& page,
@@ -79,8 +71,6 @@ std::vector<PrintedLine> scanned_words(const morvel::PartOfPage& page,
     std::vector<PrintedLine> lines;
     for (const PixelBox& place : places) {
         const PixelBox near = widened(place, pixels(around));
-        const std::vector<PixelBox> new_ink =
-            pieces_of_ink(page.marks, near, pixels(largest_letter));
         std::vector<PixelBox> pieces = pieces_of_ink(page.before, near, pixels(largest_letter));
         std::erase_if(pieces, [&](const PixelBox& piece) {
             return std::ranges::any_of(page.lines, [&](const PrintedLine& line) {
@@ -98,9 +88,7 @@ std::vector<PrintedLine> scanned_words(const morvel::PartOfPage& page,
                 word.insert(word.end(), others.begin(), others.end());
                 pieces.erase(others.begin(), others.end());
             }
-            const bool is_written_to = std::ranges::any_of(
-                word, [&](const PixelBox& piece) { return goes_on(piece, new_ink); });
-            if (is_written_to || may_be_number(word, page.before)) continue;
+            if (may_be_number(word, page.before)) continue;
             PrintedLine& line = lines.emplace_back();
             for (const auto& [left, top, right, bottom] : word)
                 line.push_back({{left - blurred, top, right + blurred, bottom}, U'a'});

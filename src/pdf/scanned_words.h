@@ -8,7 +8,7 @@
 namespace orvan::pdf {
 
 // The words of a scan in and around these places that nobody could take for numbers, as letters
-// that say no more than that. None to which other letters came.
+// that say no more than that.
 std::vector<morvel::PrintedLine> scanned_words(const morvel::PartOfPage& page,
                                                std::span<const morvel::PixelBox> places);
 

@@ -58,11 +58,6 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
     });
 }
 
-// What looks draw on white paper and on black: all that they paint can be seen on one of these.
-struct Looks {
-    Image on_white, on_black;
-};
-
 Image paper_like(const Image& picture, std::uint8_t colour) {
     return {picture.width, picture.height, 3, Bytes(picture.pixels.size(), colour)};
 }
@@ -71,15 +66,33 @@ std::uint8_t& mark_at(morvel::PartOfPage& part, const Pixel& pixel, const LaterP
     return colours_at(part.marks, pixel)[static_cast<std::size_t>(place.colour)];
 }
 
+// What came to the page with one revision.
+struct Arrival {
+    std::size_t revision;
+    const MarkedPage& marked;
+    PdfiumDocument file;
+    LoneLooks former, present;
+    Image on_black;  // all that looks paint can be seen there, or on white
+
+    Arrival(std::size_t number, const MarkedPage& marks, const PageView& view)
+        : revision(number),
+          marked(marks),
+          file(PdfiumDocument::load(marks.file)),
+          former(view, file, MarkedPage::former_looks),
+          present(view, file, MarkedPage::looks),
+          on_black(view.draw(file, MarkedPage::looks_on_black)) {}
+};
+
 // Marks what the looks paint in their places, here or elsewhere. Markers, which hide nothing, are
 // marked faintly, and so is any difference where a box shows another one of its signed looks.
-void mark_what_came(morvel::PartOfPage& part, const PageView& view, const Looks& looks,
-                    std::span<const LaterPlace> places) {
+void mark_what_came(morvel::PartOfPage& part, const PageView& view, const Arrival& arrival,
+                    const Image& before) {
     constexpr std::uint8_t faint = 230, darkest = 192;
     constexpr double stripe = 0.7, gap = 1.8;  // in points: what may be there hides nothing yet
     const Image white = paper_like(part.marks, 255), black = paper_like(part.marks, 0);
+    const Image &on_white = arrival.present.picture, &on_black = arrival.on_black;
     const int stripes = side(stripe + gap, part.scale), striped = side(stripe, part.scale);
-    for (const LaterPlace& place : places) {
+    for (const LaterPlace& place : arrival.marked.places) {
         const auto seen = [&](const Rect& rect) {
             return pixels_in(view.box_of(rect).intersected(area_of(part.marks)));
         };
@@ -90,12 +103,11 @@ void mark_what_came(morvel::PartOfPage& part, const PageView& view, const Looks&
             for (const Pixel& pixel : seen(room))
                 if (pixel.y % stripes < striped) mark_at(part, pixel, place) = 0;
         for (const Pixel& pixel : seen(place.rect)) {
-            const bool is_painted =
-                !place.has_signed_look && (differ_at(white, looks.on_white, pixel) ||
-                                           differ_at(black, looks.on_black, pixel));
-            if (!is_painted && !differ_at(part.before, part.after, pixel)) continue;
-            const bool hides = is_painted && (lightness_at(looks.on_white, pixel) < darkest ||
-                                              !differ_at(looks.on_white, looks.on_black, pixel));
+            const bool is_painted = !place.has_signed_look && (differ_at(white, on_white, pixel) ||
+                                                               differ_at(black, on_black, pixel));
+            if (!is_painted && !differ_at(before, part.after, pixel)) continue;
+            const bool hides = is_painted && (lightness_at(on_white, pixel) < darkest ||
+                                              !differ_at(on_white, on_black, pixel));
             std::uint8_t& mark = mark_at(part, pixel, place);
             mark = std::min(mark, hides ? std::uint8_t{0} : faint);
         }
@@ -201,17 +213,6 @@ void give_same_size(PdfiumDocument& before, PdfiumDocument& after, std::size_t p
     }
 }
 
-// As people see it: a page may show a part of itself only.
-std::vector<NormRect> within_frame(std::span<const NormRect> places, const pdfobj::PageFrame& whole,
-                                   const pdfobj::PageFrame& shown) {
-    std::vector<NormRect> result;
-    for (const NormRect& place : places) {
-        const Rect seen = norm_rect_to_pdf(whole, place).intersected(shown.box);
-        if (!seen.empty()) result.push_back(pdf_rect_to_norm(shown, seen));
-    }
-    return result;
-}
-
 // Marks on what came later have to be told from the paper. Letters have thin edges of all colours.
 bool is_pink(const Image& look) {
     constexpr int side = 6, palest = 12;  // of 255
@@ -228,37 +229,13 @@ bool is_pink(const Image& look) {
     });
 }
 
-bool takes_most_of_page(const NormRect& place) {
-    const auto length = [](float begin, float size) {
-        return std::clamp(begin + size, 0.0F, 1.0F) - std::clamp(begin, 0.0F, 1.0F);
-    };
-    return length(place.x, place.width) * length(place.y, place.height) >= 0.5F;
-}
-
-// What came to the page with one revision.
-struct Arrival {
-    std::size_t revision;
-    const MarkedPage& marked;
-    PdfiumDocument file;
-    LoneLooks former, present;
-    Image on_black;
-
-    Arrival(std::size_t number, const MarkedPage& marks, const PageView& view)
-        : revision(number),
-          marked(marks),
-          file(PdfiumDocument::load(marks.file)),
-          former(view, file, MarkedPage::former_looks),
-          present(view, file, MarkedPage::looks),
-          on_black(view.draw(file, MarkedPage::looks_on_black)) {}
-};
-
 // With all words that could be read together with what came. No rows where that lies beside the
 // page.
 PageView view_of(const pdfobj::PageFrame& frame, const std::map<std::size_t, MarkedPage>& marked) {
     constexpr double surroundings = 60, most_pixels_a_unit = 32;  // the first in points
     const double unit = marked.begin()->second.unit;
     PageView view{frame, std::min(finest_scale * unit, most_pixels_a_unit)};
-    for (;;) {
+    while (view.scale / unit >= coarsest_scale) {
         PixelBox found{INT_MAX, INT_MAX, -1, -1};
         for (const auto& [revision, marks] : marked) {
             for (const LaterPlace& place : marks.places) {
@@ -284,16 +261,14 @@ PageView view_of(const pdfobj::PageFrame& frame, const std::map<std::size_t, Mar
             return view;
         }
         view.scale *= 0.99 * std::sqrt(most_pixels / pixels);
-        if (view.scale / unit < coarsest_scale)
-            throw std::runtime_error("the page is too large to be compared");
     }
+    throw std::runtime_error("the page is too large to be compared");
 }
 
 morvel::PageHarm judge(const PageView& view, const Arrival& arrival, morvel::PartOfPage part,
-                       const Image& seen) {
+                       const Image& seen, const pdfobj::PageFrame& shown) {
     constexpr double row_height = 4;  // in points, of the marks on what is new
     const MarkedPage& marked = arrival.marked;
-    const Looks looks{arrival.present.picture, arrival.on_black};
     part.scale = view.scale / marked.unit;
     part.marks = paper_like(seen, 255);
     std::vector<PixelBox> boxes;
@@ -304,12 +279,12 @@ morvel::PageHarm judge(const PageView& view, const Arrival& arrival, morvel::Par
         if (place.former) part.fields.push_back(place.filled);
         result.additions.push_back(place.addition);
         // Nobody foresaw what would come into a field that takes most of the page.
-        is_clear &=
-            place.others.is_clear && !takes_most_of_page(pdf_rect_to_norm(view.frame, place.rect));
+        const Rect &page = view.frame.box, own = place.rect.intersected(page);
+        is_clear &= place.others.is_clear && (own.empty() || 2 * own.area() < page.area());
     }
     for (const Rect& note : marked.notes)
         part.notes.push_back(view.box_of(note));
-    mark_what_came(part, view, looks, marked.places);
+    mark_what_came(part, view, arrival, seen);
     mark_unseen_letters(part, arrival.present, marked.places);
     const bool is_altered =
         !is_clear || alters_print(marked.places, part, arrival.former, arrival.present) ||
@@ -318,14 +293,14 @@ morvel::PageHarm judge(const PageView& view, const Arrival& arrival, morvel::Par
             seen, part.fields);
     std::ranges::move(scanned_words(part, boxes), std::back_inserter(part.lines));
     if (!is_altered) result.harm = harm_done(part);
-    part.before = seen;
-    mark_what_came(part, view, looks, marked.places);
     const double width = view.frame.width() * view.scale, height = view.frame.height() * view.scale;
     for (const PixelBox& box : marked_boxes(part.marks, seen, side(row_height, part.scale))) {
-        result.places.push_back({static_cast<float>(box.left / width),
-                                 static_cast<float>((box.top + view.rows.top) / height),
-                                 static_cast<float>(box.width() / width),
-                                 static_cast<float>(box.height() / height)});
+        const NormRect place{static_cast<float>(box.left / width),
+                             static_cast<float>((box.top + view.rows.top) / height),
+                             static_cast<float>(box.width() / width),
+                             static_cast<float>(box.height() / height)};
+        const Rect on_page = norm_rect_to_pdf(view.frame, place).intersected(shown.box);
+        if (!on_page.empty()) result.places.push_back(pdf_rect_to_norm(shown, on_page));
     }
     return result;
 }
@@ -370,11 +345,10 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     }
     const morvel::PartOfPage print = read_print(page.page, view, fields);
     for (const Arrival& arrival : arrivals) {
-        morvel::PageHarm harm = judge(view, arrival, print, view.draw(before_, page.page));
+        morvel::PageHarm harm = judge(view, arrival, print, view.draw(before_, page.page), shown);
         harm.page = page.page;
         for (morvel::LaterAddition& addition : harm.additions)
             addition.page = page.page;
-        harm.places = within_frame(harm.places, frame, shown);
         harm.is_pink = is_page_pink;
         if (harm.harm != Harm::None) harms.push_back(std::move(harm));
     }

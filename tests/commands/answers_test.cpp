@@ -159,6 +159,40 @@ TEST_F(Answers, OfASignedPaperAreReadWhereTheFileLeavesThemToViewers) {
     }
 }
 
+TEST_F(Answers, FollowASignatureThatLeavesTheFormOpen) {
+    const auto certified = [](const std::string& permission) {
+        return "<</FT/Sig/T(signature)/V<</Type/Sig/SubFilter/ETSI.CAdES.detached/ByteRange[0 1 2 "
+               "3]"
+               "/Contents<3000>/Reference[<</TransformMethod/DocMDP/TransformParams<</P " +
+               permission +
+               ">>>><</TransformMethod/FieldMDP/TransformParams<</Action/Include/Fields[(f2)]>>>>]"
+               ">>>>";
+    };
+    const auto fill = [&](int field, const std::string& value) {
+        return text(
+            "commit_and_recompute",
+            {{"page", 0}, {"annotIndex", field}, {"patch", {{"kind", "text"}, {"value", value}}}});
+    };
+    const std::vector<Answer> answers = {
+        {"", "/Tx BMC EMC"}, {"signed", "BT /Helv 10 Tf 2 6 Td (signed) Tj ET"}, {"", ""}};
+    open_form(answers, "", certified("1"));
+    EXPECT_NE(fill(0, "new").find("digitally signed"), std::string::npos);
+    open_form(answers, "", certified("2"));
+    for (const std::string value : {"wrong", "right"}) {
+        EXPECT_EQ(fill(0, value).find("error"), std::string::npos);
+        save();
+        const Bytes file = read_file(out), original = read_file(pdf);
+        // What was saved before is no part of it: a later answer may not look like a forgery.
+        const std::string addition(as_text(file).substr(original.size()));
+        EXPECT_TRUE(as_text(file).starts_with(as_text(original)));
+        EXPECT_EQ(addition.find("%%EOF"), addition.rfind("%%EOF"));
+        EXPECT_EQ(pages_of(out), "Question0" + value + "Question1signedQuestion2|");
+    }
+    // Somebody has signed what stands there, or does not want it to be filled in.
+    for (const int field : {1, 2})
+        EXPECT_NE(fill(field, "new").find("digitally signed"), std::string::npos);
+}
+
 TEST_F(Answers, AreThoseThatTheFileGives) {
     const struct {
         const char* value;
@@ -351,6 +385,7 @@ TEST_F(Answers, AreFoundBeforeTheyArePartOfTheDocument) {
     EXPECT_EQ(found("Đurđica", {{"drawings", {typed}}}), "0 ");
     EXPECT_EQ(found("Ђурђица", {{"drawings", {typed}}}), "0 ");
     EXPECT_EQ(found("Durdica", {{"drawings", {typed}}}), "0 ");
+    EXPECT_EQ(found("Djurdjica", {{"drawings", {typed}}}), "0 ");
 }
 
 }  // namespace

@@ -254,14 +254,14 @@ TEST_F(FormAuthoring, PropertiesAreStoredWhereReadersLookForThem) {
          {{"/Opt", {{"u:Y", "u:Yes"}, "u:No"}}, {"/V", "u:No"}, {"/I", {1}}}},
         {"/FT/Ch/T(a)/V(Maybe)", {{"options", yes_no}}, {{"/V", nullptr}, {"/I", json::array()}}},
         {"/FT/Ch/T(a)/I[0]", {{"options", yes_no}}, {{"/V", nullptr}, {"/I", nullptr}}},
-        {"/FT/Btn/T(a)/V/Yes/AS/Yes/AP<</D<<>>/N<</Yes 3 0 R/Off 4 0 R>>>>",
+        {"/FT/Btn/T(a)/V/Yes/AS/Yes/AP<</D<<>>/N<</Yes 7 0 R/Off 7 0 R>>>>",
          {{"export", "Da"}},
-         {{"/AP", {{"/N", {{"/Da", "3 0 R"}, {"/Off", "4 0 R"}}}}}, {"/AS", "/Da"}, {"/V", "/Da"}}},
+         {{"/AP", {{"/N", {{"/Da", "7 0 R"}, {"/Off", "7 0 R"}}}}}, {"/AS", "/Da"}, {"/V", "/Da"}}},
         {"/FT/Btn/T(a)/Ff 65536/MK<</CA(x)>>", {{"caption", ""}}, {{"/MK", {{"/CA", "u:Button"}}}}},
     };
     for (const auto& [entries, props, expected] : cases) {
         open({authored_widget(std::string("/Parent 6 0 R") + entries)}, "<</Fields[6 0 R]>>", "",
-             {"<</T(group)/Ff 3/Kids[5 0 R]>>"});
+             {"<</T(group)/Ff 3/Kids[5 0 R]>>", stream_object("", drawn)});
         // The page lists one annotation only, so that 6 is the parent.
         EXPECT_EQ(update(0, props), "[0]") << props;
         read_saved();

@@ -509,6 +509,19 @@ TEST_F(FormCommands, TheFormatIsCheckedForThoseWhoAsk) {
     EXPECT_EQ(refusal(""), nullptr);
 }
 
+TEST_F(FormCommands, AButtonResetsTheFieldsThatItIsFor) {
+    for (const auto& [flags, values] :
+         {std::pair{"", R"(null null "3" null)"}, {"/Flags 1", R"("1" "2" null null)"}}) {
+        open({widget("/FT/Tx/T(a)/V(1)"), widget("/FT/Tx/T(b.c)/V(2)", 1),
+              widget("/FT/Tx/T(bc)/V(3)", 2),
+              widget("/FT/Btn/Ff 65536/T(e)/A<</S/ResetForm/Fields[(a)(b)]" + std::string(flags) +
+                         ">>",
+                     3)});
+        text("reset_form_fields", {{"page", 0}, {"annotIndex", 3}});
+        EXPECT_EQ(column("value"), values);
+    }
+}
+
 TEST_F(FormCommands, AResetBringsDefaultValuesBack) {
     open({widget("/FT/Tx/T(a)/V(World)/DV(Hello)"), widget("/FT/Tx/T(b)/V(World)", 1),
           widget("/FT/Btn/T(c)/V/Off/DV/On/AS/Off/AP<</N<</On 3 0 R>>>>", 2),

@@ -278,6 +278,45 @@ TEST_F(Ocr, CorrectsWordsInTheirPlaces) {
     }
 }
 
+// A page never shows one amount and says another.
+TEST_F(Ocr, ACheckedWordTakesThePlaceOfItsInk) {
+    std::string pixels(std::size_t{288} * 384, '\xF0');
+    for (std::size_t y = 50; y < 58; ++y)
+        std::fill_n(pixels.begin() + static_cast<std::ptrdiff_t>(288 * y + 62), 20, '\0');
+    open(build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 288 384]/Contents 4 0 R"
+                    "/Resources<</XObject<</Im 5 0 R>>>>>>",
+                    stream_object("q 288 0 0 384 0 0 cm /Im Do Q"),
+                    stream_object(pixels,
+                                  "/Type/XObject/Subtype/Image/Width 288/Height 384"
+                                  "/BitsPerComponent 8/ColorSpace/DeviceGray")}));
+    const auto dark_in = [](const Image& picture) {
+        return std::ranges::count_if(picture.pixels, [](std::uint8_t grey) { return grey < 100; });
+    };
+    const auto ink_of_scan = [&] {
+        output_of("pdfimages", {"-png", out, folder / "scan"});
+        return dark_in(decode_image(read_file(folder / "scan-000.png")));
+    };
+    const auto ink_of_page = [&] {
+        output_of("pdftoppm", {"-r", "72", "-png", "-singlefile", out, folder / "page"});
+        return dark_in(decode_image(read_file(folder / "page.png")));
+    };
+    const json suspects = recognise({{"output", "editable"}})["suspects"];
+    const auto dcg =
+        std::ranges::find(suspects, "dcg", [](const json& one) { return one["text"]; });
+    ASSERT_NE(dcg, suspects.end());
+    EXPECT_EQ(words(), "Good 24 53|dcg 60 84|");
+    EXPECT_GT(ink_of_scan(), 100);
+    for (const char* const checked : {"dcg", "2.000,00"}) {
+        const json correction = {{"page", 0}, {"bbox", (*dcg)["bbox"]}, {"newText", checked}};
+        EXPECT_FALSE(
+            text("apply_ocr_corrections", {{"corrections", {correction}}}).starts_with("error: "));
+        EXPECT_NE(words().find(checked), std::string::npos);
+        EXPECT_EQ(ink_of_scan(), 0);
+        EXPECT_GT(ink_of_page(), 0) << "letters";
+    }
+}
+
 // Of stains and strokes neither the letters nor the line tell where their ink is.
 TEST_F(Ocr, CorrectsEveryDoubtfulWord) {
     write("answer",

@@ -1282,16 +1282,20 @@ TEST_F(ApplyRedactions, LayersThatAreOffLoseTheWords) {
 
 // It stays, as somebody has to sign there.
 TEST_F(ApplyRedactions, FieldsForSignaturesShowNothingUnderAMark) {
-    open("",
-         {"<</Type/Annot/Subtype/Widget/FT/Sig/T(tenant)/Rect[60 690 260 710]/AP<</N 8 0 R>>>>",
-          stream_object("BT /F1 10 Tf 2 5 Td (secret) Tj ET",
-                        "/Type/XObject/Subtype/Form/BBox[0 0 200 20]/Resources<</Font<</F1 " +
-                            font + ">>>>")},
-         "/Annots[7 0 R]", "/AcroForm<</Fields[7 0 R]>>");
-    ASSERT_EQ(apply(50, 680, 300, 720), "done");
-    const std::string file = unpacked();
-    EXPECT_EQ(file.find("secret"), std::string::npos);
-    EXPECT_NE(file.find("(tenant)"), std::string::npos);
+    // The whole field, and its second word.
+    for (const auto& [left, remains] : {std::pair{50, ""}, {86, "kept"}}) {
+        open("",
+             {"<</Type/Annot/Subtype/Widget/FT/Sig/T(tenant)/Rect[60 690 260 710]/AP<</N 8 0 R>>>>",
+              stream_object("BT /F1 10 Tf 2 5 Td (kept secret) Tj ET",
+                            "/Type/XObject/Subtype/Form/BBox[0 0 200 20]/Resources<</Font<</F1 " +
+                                font + ">>>>")},
+             "/Annots[7 0 R]", "/AcroForm<</Fields[7 0 R]>>");
+        ASSERT_EQ(apply(left, 680, 300, 720), "done");
+        const std::string file = unpacked();
+        EXPECT_EQ(file.find("secret"), std::string::npos);
+        EXPECT_NE(file.find("(tenant)"), std::string::npos);
+        EXPECT_EQ(pages_of(out), std::string(remains) + "||");
+    }
 }
 
 // One that is cut would cover another, or be covered, if it became a part of the page.

@@ -753,6 +753,8 @@ TEST_F(RedactionSearch, FindsWholeWordsAsTheyLook) {
         {"Mr. Hoff mann said", "Hoffmann", {"Hoff mann"}},
         {"5) Tj 0 -13 Td (7", "57", {}},
         {"signed: ____Kos____", "Kos", {"Kos"}},
+        {"owes 7.890,10 din", "7890,10", {"7.890,10"}},
+        {"owes 1 234,56 and 1,234.57", "1,234.56", {"1 234,56"}},
     };
     for (const auto& [line, word, texts] : cases) {
         open({line});

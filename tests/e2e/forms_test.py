@@ -385,6 +385,9 @@ class Forms(WindowCase):
         self.desktop.press("shift+Down", "Return", "ctrl+s")
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(values_in(self.file)["gifts"], ["u:Ribbon", "u:Flowers"])
+        self.desktop.press("Delete", "Return", "ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(values_in(self.file)["gifts"], "")
         self.use_tool("forms", "reset-form")
         page.click("dialog-confirm")
         self.wait_for_value("name", "")
@@ -478,7 +481,7 @@ class Forms(WindowCase):
     def test_a_click_into_a_list_picks_what_is_seen_there(self):
         names = [f"Option{number}" for number in range(1, 13)]
         options = "".join(f"({name})" for name in names)
-        # Another program has spaced and scrolled it in its own way.
+        # Another program has spaced it in its own way, scrolled it, and not marked what is chosen.
         rows = "".join(f"1 0 0 1 2 {48 - 20 * row} Tm ({name}) Tj " for row, name in enumerate(names[5:8]))
         page = self.open_lists(("list", 200, 63, f"/Opt[{options}]/V(Option7)", f"q BT /Helv 12 Tf {rows}ET Q"))
 
@@ -486,34 +489,35 @@ class Forms(WindowCase):
             self.desktop.press("ctrl+s")
             page.wait_gone('[data-testid="tab-unsaved"]')
             return values_in(self.file)["list"]
-        # That program has not marked what is chosen.
-        grounds = [next(self.desktop.seen(*self.place_on(1, 150, y), 1, 1))[0] for y in (150, 170, 190)]
-        self.assertEqual([red < 200 for red, _, _ in grounds], [False, True, False])
+        grounds = [next(self.desktop.seen(*self.place_on(1, 150, y), 1, 1))[0] for y in (145, 160, 188)]
+        self.assertEqual([red < 200 for red, _, _ in grounds], [True, False, False])
         chosen = []
-        for y in (150, 170, 190):
+        for y in (145, 160, 188):
             self.desktop.click(*self.place_on(1, 70, y))
             self.wait_for_field("list")
             chosen.append(save())
             self.assertEqual(self.option_at(70, y), chosen[-1])
             self.desktop.press("Tab")
             page.wait_gone(".form-field:focus-within, .covers")
-        self.assertEqual(chosen, ["Option6", "Option7", "Option8"])
-        self.desktop.click(*self.place_on(1, 70, 170))
+        self.assertEqual(chosen, ["Option7", "Option8", "Option10"])
+        self.desktop.click(*self.place_on(1, 70, 174))
         self.desktop.press("End")
         self.assertEqual(save(), "Option12")
-        self.assertEqual(self.option_at(70, 170), "Option11")
-        self.desktop.click(*self.place_on(1, 70, 170))
+        self.assertEqual(self.option_at(70, 174), "Option11")
+        self.desktop.click(*self.place_on(1, 70, 174))
         self.assertEqual(save(), "Option11")
         # Scrolled with the wheel, away from what is chosen.
-        (left, top), (right, bottom) = self.place_on(1, 52, 164), self.place_on(1, 200, 176)
+        (left, top), (right, bottom) = self.place_on(1, 52, 168), self.place_on(1, 200, 180)
         row = left, top, right - left, bottom - top
         former = self.desktop.ink(*row)
-        self.desktop.click(*self.place_on(1, 70, 170), button=4)
+        self.desktop.click(*self.place_on(1, 70, 174), button=4)
         wait_for("other options", lambda: self.desktop.ink(*row) != former)
         seen = self.desktop.ink(*row)
-        self.desktop.click(*self.place_on(1, 70, 170))
-        self.assertEqual(save(), self.option_at(70, 170))
-        self.assertEqual(self.desktop.ink(*row), seen)
+        self.desktop.click(*self.place_on(1, 70, 174))
+        self.assertEqual(save(), self.option_at(70, 174))
+        # On the ground of what is chosen, the edges of letters are darker.
+        for one, other in zip(self.desktop.ink(*row), seen):
+            self.assertAlmostEqual(one, other, delta=1)
 
     def test_tab_leads_through_all_fields_and_out(self):
         # The first one stands below all others, out of sight.
@@ -618,11 +622,30 @@ class Forms(WindowCase):
         page = self.open_form()
         for kind, name in (("highlight", "first"), ("rectangle", "second"), ("text", "name")):
             self.use_drawing_tool(kind)
-            self.click_with_mouse(f'[data-field="{name}"]')
-            self.wait_for_field(name)
-            self.desktop.type("7")
-            self.wait_for_value(name, "7")
+            self.write_into(name, "7")
         self.assertEqual(page.count(".viewer .drawing"), 0)
+        # Left open from the last paper that was signed.
+        page.click("tool-sign")
+        page.wait('[data-testid="put-box"]')
+        self.write_into("first", "8")
+        self.assertEqual(page.count(".area-frame"), 0)
+
+    def write_into(self, name, text):
+        self.click_with_mouse(f'[data-field="{name}"]')
+        self.wait_for_field(name)
+        self.desktop.type(text)
+        self.wait_for_value(name, text)
+
+    def test_the_right_button_offers_to_paste(self):
+        self.open_form()
+        self.write_into("name", "Ana")
+        self.desktop.press("ctrl+a", "ctrl+c")
+        self.click_with_mouse('[data-field="second"]', button=3)
+
+        def is_pasted():  # the menu takes a moment to come
+            self.desktop.press("p")
+            return "Ana" in self.page.run("return document.querySelector('[data-field=second] > *').value")
+        wait_for("the pasted name", is_pasted)
 
     def test_forms_are_filled_while_text_can_be_edited(self):
         words = "BT /F 14 Tf 40 250 Td (Name ______________________ and date) Tj ET"

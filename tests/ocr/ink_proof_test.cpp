@@ -7,11 +7,11 @@
 #include "base/fonts/dejavu.h"
 #include "base/unicode.h"
 #include "ocr/letter_ink.h"
+#include "ocr/typesetting.h"
 
 namespace orvan::ocr {
 namespace {
 
-constexpr InkRows rows{24, 8};
 constexpr int size = 30;
 constexpr std::uint32_t line_height = 50;
 
@@ -21,7 +21,7 @@ struct Page {
     std::vector<SeenWord> words{};
 
     void add(std::string_view written, const std::string& read) {
-        static DrawnLetters letters(fonts::dejavu_serif(), size, rows);
+        static DrawnLetters letters(fonts::dejavu_serif(), size);
         const std::uint32_t top = picture.height;
         picture.height += line_height;
         picture.pixels.resize(std::size_t{3} * picture.width * picture.height, 255);
@@ -29,7 +29,7 @@ struct Page {
         const std::vector<double> places = letters.places_of(characters);
         for (std::size_t at = 0; at < characters.size(); ++at) {
             const Ink& ink = letters.letter(characters[at]);
-            const auto x = static_cast<std::size_t>(9 + std::lround(places[at]));
+            const auto x = static_cast<std::size_t>(8 + std::lround(places[at]));
             for (std::size_t i = 0; i < ink.values.size(); ++i) {
                 const auto height = static_cast<std::size_t>(ink.height);
                 const std::size_t column = x + i / height, row = top + 10 + i % height;
@@ -39,7 +39,8 @@ struct Page {
                             ink.values[i] > 0 ? 3 : 0, grey);
             }
         }
-        const auto baseline = static_cast<float>(top + 10 + rows.above);
+        const auto baseline =
+            static_cast<float>(top + 10 + static_cast<std::uint32_t>(letters.above()));
         const PixelBox box{10, baseline - 22, static_cast<float>(10 + places.back()), baseline};
         words.push_back({Word{.text = read,
                               .box = box,
@@ -50,35 +51,63 @@ struct Page {
     }
 };
 
-TEST(InkProof, TellsMisreadAmounts) {
+// What is proven, each with a space behind it.
+std::string proven_in(Page page) {
+    find_typesetting(page.picture, page.words);
+    prove_words(page.picture, page.words);
+    std::string proven;
+    for (const SeenWord& seen : page.words)
+        proven += seen.is_proven ? seen.word.text + ' ' : "";
+    return proven;
+}
+
+TEST(InkProof, TellsMisreadWords) {
     Page page;
+    std::string sound;
     for (int i = 0; i < 30; ++i) {
         const std::string amount = std::to_string(12 + 31 * i) + (i % 2 == 0 ? "," : ".") +
                                    std::to_string(10 + 37 * i % 90);
         page.add(amount, amount);
+        sound += amount + ' ';
     }
-    const std::size_t sound = page.words.size();
-    page.add("25,17", "2517");
-    page.add("57,76", "57,16");
-    page.add("57,76", "57.76");
-    page.add("7.17", "Flt");
-    page.add("61", "6.1");
-    const std::vector<bool> proven = find_proven(page.picture, page.words);
-    for (std::size_t i = 0; i < proven.size(); ++i)
-        EXPECT_EQ(proven[i], i < sound) << page.words[i].word.text;
+    for (const auto& [written, read] : {std::pair("25,17", "2517"),
+                                        {"57,76", "57,16"},
+                                        {"57,76", "57.76"},
+                                        {"7.17", "Flt"},
+                                        {"61", "6.1"},
+                                        {"11-8188", "u-8188"},
+                                        {"61,25", "61,25."},
+                                        {"Ćuprija", "Cuprija"}})
+        page.add(written, read);
+    EXPECT_EQ(proven_in(page), sound);
 }
 
 // The recognition takes the same letter for another one each time.
 TEST(InkProof, TellsWhatIsMisreadThroughoutThePage) {
     Page page;
+    std::string sound;
     for (int i = 0; i < 20; ++i) {
         const std::string amount = "$" + std::to_string(120 + 43 * i) + ".50";
         page.add(amount, amount);
         page.add("S" + amount, (i % 2 == 0 ? "$" : "8") + amount);
+        sound += amount + ' ';
     }
-    const std::vector<bool> proven = find_proven(page.picture, page.words);
-    for (std::size_t i = 0; i < proven.size(); ++i)
-        EXPECT_EQ(proven[i], i % 2 == 0) << page.words[i].word.text;
+    EXPECT_EQ(proven_in(page), sound);
+}
+
+TEST(InkProof, JoinsWhatWasCutInTwo) {
+    Page page;
+    for (int i = 0; i < 5; ++i)
+        page.add("4624,50", "4624,50");
+    SeenWord& whole = page.words.back();
+    SeenWord rest = whole;
+    const float cut = whole.word.box.x0 + 0.66F * whole.word.box.width();
+    whole.word.text = "4624,";
+    whole.word.box.x1 = cut;
+    rest.word.text = "50";
+    rest.word.box.x0 = cut + 3;
+    page.words.push_back(rest);
+    EXPECT_EQ(proven_in(page), "4624,50 4624,50 4624,50 4624,50 4624,50 ");
 }
 
 }  // namespace

@@ -5,6 +5,8 @@
 #include "pdf/pdfium_writer.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/full_writer.h"
+#include "pdfobj/incremental_update.h"
+#include "pdfobj/object_comparison.h"
 
 namespace orvan::pdf {
 
@@ -17,6 +19,7 @@ struct Draft {
     bool is_stale;
     std::uint64_t version;
     PdfInfoUpdate pending_info;
+    bool is_signed;
     bool is_protected;
     std::shared_ptr<const pdfobj::Protection> protection;
 };
@@ -46,8 +49,8 @@ Draft take_draft(Engine& engine, const std::string& document_id, Unchanged uncha
         return Draft{
             document.file(),          is_as_wanted ? nullptr : document.snapshot(saving_failure),
             document.is_file_stale(), document.version(),
-            document.pending_info(),  document.is_protected(),
-            document.protection()};
+            document.pending_info(),  document.has_signatures(),
+            document.is_protected(),  document.protection()};
     });
 }
 
@@ -73,6 +76,24 @@ SharedBytes without_the_past(Engine& engine, const SharedBytes& contents) {
     });
 }
 
+// The signed bytes stay as they are, and what has changed since follows them.
+SharedBytes continued(const SharedBytes& file, const SharedBytes& present) {
+    try {
+        const auto before = pdfobj::Document::open(file), now = pdfobj::Document::open(present);
+        pdfobj::IncrementalUpdate update = pdfobj::new_incremental_update(before);
+        for (const pdfobj::ObjectId& id : now.listed()) {
+            QPDFObjectHandle object = now.object(id);
+            const bool is_part_of_file =
+                object.isStreamOfType("/XRef") || object.isStreamOfType("/ObjStm");
+            if (!is_part_of_file && !pdfobj::is_same_object(object, before.object(id)))
+                update.push_pending_object(id, pdfobj::from_qpdf(object));
+        }
+        return update.pending.empty() ? file : share(pdfobj::write_incremental_update(update));
+    } catch (const pdfobj::PdfError&) {
+        throw AppError(saving_failure);
+    }
+}
+
 SharedBytes finished_file(const Draft& draft, const PdfInfoUpdate& info) {
     if (!info.empty() && draft.is_protected) {
         throw AppError("Metadata cannot be edited on an encrypted document.");
@@ -88,6 +109,9 @@ SharedBytes finished_file(const Draft& draft, const PdfInfoUpdate& info) {
 SavedFile save(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info,
                Unchanged unchanged) {
     Draft draft = take_draft(engine, document_id, unchanged);
+    // It goes on counting as changed: what is filled in later replaces this addition.
+    if (draft.is_signed && draft.changed && info.empty())
+        return {continued(draft.file, draft.changed), draft.version};
     draft.changed = without_the_past(engine, draft.changed);
     SavedFile file{finished_file(draft, info), draft.version};
     if (!draft.is_stale && info.empty()) return file;

@@ -23,6 +23,20 @@ struct SignedLook {
     std::shared_ptr<PdfiumDocument> pages;  // of that file, once somebody draws them
 };
 
+struct FilledIn {
+    std::vector<PagePlace> places;
+};
+
+// Where pictures show the document itself.
+std::vector<NormRect> later_places(EngineDocument& document, std::size_t page) {
+    std::vector<NormRect> found;
+    for (const auto* places :
+         {&document.choice<SignedLook>().later, &document.choice<FilledIn>().places})
+        for (const PagePlace& place : *places)
+            if (place.page == page) found.push_back(place.rect);
+    return found;
+}
+
 // Rows or columns of a picture that begins with this one of the whole page's.
 struct Pixels {
     std::size_t begin, end;
@@ -52,11 +66,11 @@ void copy_place(const PngCanvas& from, PngCanvas& to, const NormRect& place, con
     }
 }
 
-void copy_later_places(EngineDocument& document, const SignedLook& look, std::size_t page,
-                       const PngCanvas& from, PngCanvas& to, float scale, const PixelArea& part) {
+void copy_later_places(EngineDocument& document, std::size_t page, const PngCanvas& from,
+                       PngCanvas& to, float scale, const PixelArea& part) {
     const PageSize size = document.pdfium().page_size(page).value();
-    for (const PagePlace& place : look.later)
-        if (place.page == page) copy_place(from, to, place.rect, size, scale, part);
+    for (const NormRect& place : later_places(document, page))
+        copy_place(from, to, place, size, scale, part);
 }
 
 PdfiumDocument& signed_pages(SignedLook& look) {
@@ -75,7 +89,7 @@ bool hides_something(EngineDocument& document, std::size_t page, float scale) {
         PngCanvas shown = render_page(signed_pages(look), page, scale);
         const PngCanvas present = render_page(document.pdfium(), page, scale);
         if (shown.width() != present.width() || shown.height() != present.height()) return false;
-        copy_later_places(document, look, page, present, shown, scale, {});
+        copy_later_places(document, page, present, shown, scale, {});
         if (std::ranges::equal(shown.rows(), present.rows(), [](int one, int other) {
                 return std::abs(one - other) <= invisible_step;
             })) {
@@ -126,6 +140,11 @@ bool show_as_signed(Engine& engine, const std::string& document_id, ShownFile st
     return false;
 }
 
+void show_filled_in(EngineDocument& document, std::vector<PagePlace> places) {
+    document.choice<FilledIn>().places = std::move(places);
+    document.copies()->discard();
+}
+
 bool shows_same_pages(Engine& engine, const std::string& document_id, const SharedBytes& file) {
     const auto other =
         std::make_shared<const ShownFile>(shown_file(engine, file, {}, file->size()));
@@ -151,8 +170,8 @@ PngCanvas draw_shown_page(EngineDocument& document, std::size_t index, float sca
     SignedLook& look = document.choice<SignedLook>();
     if (!look.file) return draw(document.pdfium());
     PngCanvas picture = draw(signed_pages(look));
-    if (std::ranges::find(look.later, index, &PagePlace::page) != look.later.end()) {
-        copy_later_places(document, look, index, draw(document.pdfium()), picture, scale,
+    if (!later_places(document, index).empty()) {
+        copy_later_places(document, index, draw(document.pdfium()), picture, scale,
                           part.value_or(PixelArea{}));
     }
     return picture;

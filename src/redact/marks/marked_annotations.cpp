@@ -223,6 +223,7 @@ bool has_known_look(QPDFObjectHandle markup) {
 
 bool can_be_cut(QPDFObjectHandle annotation, const MarkedPage& page) {
     return pdf::can_join_page(annotation) || is_bare_markup(annotation, page.page) ||
+           (is_signature_field(annotation) && pdfobj::shown_appearance(annotation)) ||
            (is_text_markup(annotation) && has_known_look(annotation));
 }
 

@@ -6,6 +6,7 @@
 #include <optional>
 #include <tuple>
 
+#include "base/written_number.h"
 #include "text_neighbours.h"
 
 namespace orvan::redact {
@@ -322,9 +323,13 @@ std::vector<std::set<FoundPhrase>> find_phrases(const std::vector<std::string>& 
     std::optional<TextNeighbours> neighbours;
     std::vector<std::set<FoundPhrase>> found(phrases.size());
     for (std::size_t i = 0; i < phrases.size(); ++i) {
-        const std::u32string sought = spell_query(phrases[i], match_case);
-        if (!sought.empty())
-            found[i] = PhraseOnPage(sought, whole_word, page, texts, neighbours).find();
+        std::vector<std::string> writings = other_writings(phrases[i]);
+        writings.push_back(phrases[i]);
+        for (const std::string& writing : writings) {
+            const std::u32string sought = spell_query(writing, match_case);
+            if (!sought.empty())
+                found[i].merge(PhraseOnPage(sought, whole_word, page, texts, neighbours).find());
+        }
     }
     return found;
 }

@@ -79,6 +79,8 @@ export interface FormListing {
   /** Nothing in it can be filled or changed. */
   isXfa: boolean;
   hasScripts: boolean;
+  /** Those who have signed allow to fill in what is not read-only. */
+  isLeftOpen: boolean;
 }
 
 export const listFormFields = documentCommand<FormListing>('list_form_fields');
@@ -152,7 +154,10 @@ export const setFormScriptsEnabled = documentCommand<FormEdit, { enabled: boolea
   'set_form_scripts_enabled',
 );
 
-export const resetFormFields = documentCommand<FormChanged>('reset_form_fields');
+/** All of them, or those that a button of the form is for. */
+export const resetFormFields = documentCommand<FormChanged, { page?: number; annotIndex?: number }>(
+  'reset_form_fields',
+);
 
 export interface NewFieldOptions {
   /** Radio buttons with the same one belong together; a new name begins a group. */

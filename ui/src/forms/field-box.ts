@@ -112,7 +112,8 @@ export class FieldBox<Control extends HTMLElement = HTMLElement> {
   get #lock() {
     const { readOnly, calculated } = this.placed.field;
     if (!readOnly || this.filling.obstacle !== undefined) return undefined;
-    return calculated ? text().isCalculated : text().isLocked;
+    if (calculated) return text().isCalculated;
+    return this.filling.fields.listing.peek()?.isLeftOpen ? text().isLockedBySigners : text().isLocked;
   }
 
   #showMessage() {

@@ -31,8 +31,8 @@ function newControl(view: PageView, filling: Filling, placed: PlacedField): Fiel
       return new ListControl(view, filling, placed);
     case 'pushButton': {
       if (filling.obstacle) return undefined;
-      const press = ({ field }: PlacedField) =>
-        field.resetButton ? askToReset(document) : refuse(text().buttonHasNoUse);
+      const press = (button: PlacedField) =>
+        button.field.resetButton ? askToReset(document, button) : refuse(text().buttonHasNoUse);
       return new ButtonControl(view, filling, placed, (name) => name, press);
     }
     case 'signature': {

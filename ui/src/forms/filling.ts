@@ -72,8 +72,9 @@ export class Filling {
 
   /** Why nothing can be filled in here, if so. */
   get obstacle() {
-    if (isSigned(this.document)) return text().isSigned;
-    if (this.fields.listing.value?.isXfa) return text().isXfa;
+    const listing = this.fields.listing.value;
+    if (isSigned(this.document) && !listing?.isLeftOpen) return text().isSigned;
+    if (listing?.isXfa) return text().isXfa;
     return whyForbidden(this.document, 'fillForms');
   }
 
@@ -169,10 +170,15 @@ export class Filling {
     this.runsScripts.value = true;
   }
 
-  reset() {
+  /** All fields, or those that a button of the form is for. */
+  reset(button?: PlacedField) {
     this.refusals.value = new Map();
     return this.document.change(
-      () => resetFormFields(this.document.id),
+      async () => {
+        const field = button && (await this.fields.now(button));
+        if (button && !field) throw new Error(text().fieldIsGone);
+        return resetFormFields(this.document.id, { page: field?.page, annotIndex: field?.annotIndex });
+      },
       (pages, { affectedPages }) => this.#redrawn(pages, affectedPages),
     );
   }

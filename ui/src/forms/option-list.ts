@@ -95,8 +95,9 @@ export class OptionList {
       this.#go(this.#at, true, false, false);
       return true;
     }
-    if (ctrlKey && key.toLowerCase() === 'a' && this.isMultiple) {
-      this.#chosen = new Set(this.labels.keys());
+    const isNone = key === 'Delete' || key === 'Backspace';
+    if (isNone || (ctrlKey && key.toLowerCase() === 'a' && this.isMultiple)) {
+      this.#chosen = new Set(isNone ? [] : this.labels.keys());
       this.#show();
       this.changed(false);
       return true;

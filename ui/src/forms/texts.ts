@@ -8,6 +8,10 @@ export const text = texts({
     'Whoever made the form allows no changes in this field.',
     'Autor obrasca ne dozvoljava izmene u ovom polju.',
   ],
+  isLockedBySigners: [
+    'Those who have signed the document allow no changes in this field.',
+    'Potpisnici dokumenta ne dozvoljavaju izmene u ovom polju.',
+  ],
   areRefused: (count: number, first: string) => [
     `${count} fields don’t take what was typed there. They have a red frame; the first is “${first}”.`,
     `Broj polja koja ne prihvataju ono što je u njima uneto: ${count}. Imaju crven okvir; prvo je „${first}“.`,
@@ -20,9 +24,9 @@ export const text = texts({
     'Ovo dugme ovde ne radi ništa. Ako treba da pošalje obrazac, sačuvajte ga i pošaljite datoteku.',
   ],
   reset: ['Reset form', 'Vrati obrazac na početak'],
-  resetQuestion: [
-    'Put all fields back to how they started? What was filled in will be gone.',
-    'Vratiti sva polja na ono što je u njima stajalo na početku? Ono što je uneto nestaje.',
+  resetQuestion: (name: string, isByButton: boolean) => [
+    `Put ${isByButton ? 'the fields that this button is for' : 'all fields'} in “${name}” back to how they started? What was filled in there will be gone.`,
+    `Vratiti ${isByButton ? 'polja za koja je ovo dugme' : 'sva polja'} u dokumentu „${name}“ na ono što je u njima stajalo na početku? Ono što je tamo uneto nestaje.`,
   ],
   noForm: ['This document has no form fields.', 'Ovaj dokument nema polja obrasca.'],
   isForbidden: (reason: string) => [

@@ -27,7 +27,8 @@ const kinds = {
 export function SignatureLine({ document }: { document: OpenDocument }) {
   if (!isSigned(document)) return null;
   const check = checkOf(document);
-  const hasForm = fieldsOf(document).all.value.some(({ field }) => holdsValue(field));
+  const { all, listing } = fieldsOf(document);
+  const hasClosedForm = !listing.value?.isLeftOpen && all.value.some(({ field }) => holdsValue(field));
   const reports = check.reports.value;
   const failure = check.failure.value;
   const finding = reports && worstFinding(reports);
@@ -56,7 +57,7 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
         {reports && summaryOf(reports, isOwnChange)}
         {failure !== undefined && text().notChecked}
         {!reports && failure === undefined && text().checking}
-        {hasForm && finding === 'unchanged' && ` ${text().formIsClosed}`}
+        {hasClosedForm && finding === 'unchanged' && ` ${text().formIsClosed}`}
       </ShortText>
     </StripLine>
   );

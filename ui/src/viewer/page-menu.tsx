@@ -25,18 +25,22 @@ const actionEntries = () =>
     run: () => void perform(action),
   }));
 
+/** Where people type, the web view has a menu of its own: it alone may paste. */
+const isForPage = ({ defaultPrevented, target }: Event) =>
+  !defaultPrevented && !(target as Element).matches(':read-write');
+
 /** What keys do on the page, offered by the right button or the menu key. */
 export function PageMenu({ scroller }: { scroller: () => HTMLElement }) {
   const place = useSignal<{ left: number; top: number } | undefined>(undefined);
   useEffect(() => {
     const asked = (event: MouseEvent) => {
-      if (event.defaultPrevented) return;
+      if (!isForPage(event)) return;
       event.preventDefault();
       place.value = { left: event.clientX, top: event.clientY };
     };
     const pages = scroller();
     const pressed = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || !asksForMenu(event)) return;
+      if (!isForPage(event) || !asksForMenu(event)) return;
       event.preventDefault();
       const { left, top, width, height } = pages.getBoundingClientRect();
       place.value = { left: left + width / 2, top: top + height / 2 };

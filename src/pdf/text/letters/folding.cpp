@@ -145,6 +145,12 @@ FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines, Scr
             folded.add(line_end_hyphen, source);
         } else if (!is_invisible(text[i])) {
             letters.append(folded, text[i], source);
+            // "Djurdjica" is Đurđica.
+            if (scripts == Scripts::Any &&
+                (folded.codes.ends_with(U"dj") || folded.codes.ends_with(U"Dj"))) {
+                folded.codes.pop_back();
+                folded.sources.pop_back();
+            }
         }
     }
     return folded;

@@ -69,7 +69,10 @@ export const text = texts({
   readOnly: ['Cannot be filled in', 'Ne može da se popuni'],
   multiline: ['Several lines', 'Više redova'],
   password: ['Hide what is typed', 'Sakrij ono što se kuca'],
-  comb: ['One cell for each letter', 'Po jedna ćelija za svako slovo'],
+  comb: [
+    'One cell for each letter, if their number is stated below',
+    'Po jedna ćelija za svako slovo, ako je njihov broj naveden ispod',
+  ],
   maxLen: ['Most letters (0: any number)', 'Najviše slova (0: koliko bilo)'],
   defaultValue: ['Value at the start', 'Početna vrednost'],
   noValue: ['None', 'Nijedna'],

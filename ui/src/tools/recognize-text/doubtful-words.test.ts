@@ -46,3 +46,16 @@ test('a correction that the document does not take stays typed and unsaved', asy
   expect(words.all.value.map(({ text }) => text)).toEqual(['room', '']);
   expect(document.typed.areThere.value).toBe(false);
 });
+
+test('on an editable page, a word that is accepted takes the place of its picture', async () => {
+  const found: number[] = [];
+  openWindow(found);
+  const document = new OpenDocument({ id: '1', path: '/a.pdf', encrypted: false, pageSizes: [size] }, 1);
+  const suspects = [{ id: '0', page: 0, bbox: bbox(0.1), text: '17,50', snippetPng: '' }];
+  for (const isEditable of [false, true]) {
+    const words = new DoubtfulWords(document, suspects, () => {}, isEditable);
+    words.accept(words.all.value[0]!);
+    expect([...words.typed.value.values()]).toEqual(isEditable ? ['17,50'] : []);
+    expect(words.left.value).toEqual([]);
+  }
+});

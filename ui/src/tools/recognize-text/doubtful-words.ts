@@ -46,6 +46,8 @@ export class DoubtfulWords {
     suspects: readonly Suspect[],
     /** Gets the pages that are others now, by their `id`. */
     private corrected: (pages: ReadonlyMap<number, Page>) => void,
+    /** The pages became editable: each word takes the place of its picture once it is checked. */
+    private isEditable = false,
   ) {
     const pages = document.pages.peek();
     this.all.value = suspects.map(({ id, page, bbox: { x, y, w, h }, text, snippetPng }) => ({
@@ -69,15 +71,25 @@ export class DoubtfulWords {
     showPlace(this.document, word);
   }
 
-  accept({ id }: DoubtfulWord) {
+  accept(word: DoubtfulWord) {
+    const isNew = !this.accepted.peek().has(word.id) && !this.typed.peek().has(word.id);
+    if (this.isEditable && isNew && word.text) this.#setTyped(word, word.text);
+    this.#checked(word);
+  }
+
+  #checked({ id }: DoubtfulWord) {
     this.accepted.value = new Set([...this.accepted.peek(), id]);
   }
 
   /** Reaches the document with all others, when the list is left or the document saved. */
   type(word: DoubtfulWord, text: string) {
+    this.#setTyped(word, text.trim() === word.text ? undefined : text.trim());
+  }
+
+  #setTyped({ id }: DoubtfulWord, text: string | undefined) {
     const typed = new Map(this.typed.peek());
-    if (text.trim() === word.text) typed.delete(word.id);
-    else typed.set(word.id, text.trim());
+    if (text === undefined) typed.delete(id);
+    else typed.set(id, text);
     this.typed.value = typed;
     this.#countTyped();
   }
@@ -113,7 +125,7 @@ export class DoubtfulWords {
     this.all.value = this.all.peek().map((word) => {
       if (word.page.id !== page.id) return word;
       if (!isIt(word.rect)) return { ...word, page };
-      this.accept(word);
+      this.#checked(word);
       return { ...word, page, text };
     });
   }
@@ -149,7 +161,7 @@ export class DoubtfulWords {
       page: pages.get(word.page.id) ?? word.page,
       text: (isRefused(word) ? undefined : typed.get(word.id)) ?? word.text,
     }));
-    for (const word of words) if (!isRefused(word)) this.accept(word);
+    for (const word of words) if (!isRefused(word)) this.#checked(word);
     return words.filter(isRefused);
   }
 }

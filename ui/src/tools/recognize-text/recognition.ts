@@ -105,7 +105,9 @@ class Recognition {
         recognized: result.pages.filter(hasNewText).map(({ page }) => pages[page]!),
       };
       const { suspects } = result;
-      if (suspects.length > 0) this.words.value = new DoubtfulWords(document, suspects, this.#corrected);
+      if (suspects.length === 0) return;
+      const isEditable = spec.output === 'editable';
+      this.words.value = new DoubtfulWords(document, suspects, this.#corrected, isEditable);
     } finally {
       endTask();
       progress.value = undefined;

@@ -16,13 +16,13 @@ export const { choices: settings, change } = lastChoices<Settings>('recognize-te
   dpi: null,
 }));
 
-/** Those last chosen that are still installed, or what people here mostly read. */
+/** Those last chosen that are still installed, or what people here mostly read, whatever the window speaks. */
 export function chosenLanguages(installed: readonly OcrLanguage[]): string[] {
   const areThere = (codes: readonly string[]) =>
     codes.filter((code) => installed.some((one) => one.code === code));
   const chosen = areThere(settings.value.languages);
   if (chosen.length > 0) return chosen;
-  const usual = areThere(language.value === 'sr' ? ['srp_latn'] : ['eng']);
+  const usual = areThere(language.value === 'sr' ? ['srp_latn', 'eng'] : ['eng', 'srp_latn']);
   return usual.length > 0 ? usual : installed.slice(0, 1).map(({ code }) => code);
 }
 

@@ -91,8 +91,8 @@ export const text = texts({
   correct: (word: string) => [`Correct “${word}”`, `Ispravi „${word}“`],
   readAs: ['Read as', 'Pročitano kao'],
   correctionHint: [
-    'The scan stays as it is. You correct what is searched and copied.',
-    'Skenirana slika ostaje ista. Ispravljate ono što se pretražuje i kopira.',
+    'You correct what is searched and copied. The scan stays as it is, unless the page was made editable.',
+    'Ispravljate ono što se pretražuje i kopira. Skenirana slika ostaje ista, osim na strani koja može da se menja.',
   ],
   allChecked: ['All doubtful words are checked.', 'Sve sumnjive reči su proverene.'],
   words: ['Doubtful words', 'Sumnjive reči'],

@@ -1,6 +1,7 @@
 import { type Signal, effect } from '@preact/signals';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import { fieldsOf } from '../../forms/fields';
+import { fillAt } from '../../forms/filling';
 import type { Placement } from '../../signatures/asked-place';
 import { areaBetween, moveArea } from '../../viewer/area';
 import { showArea } from '../../viewer/area-frame';
@@ -98,7 +99,8 @@ export function drawBoxes(document: OpenDocument, place: Place, ended: () => voi
         else if (!isDrawn) {
           const asked = askedBox(document, start);
           if (asked) putInto(document, place, asked).catch(notifyFailure);
-          else place.value = usualBox(start.page, start);
+          // Who clicks into another field has more to fill in, and keeps the box.
+          else place.value = fillAt(document, start) ? before : usualBox(start.page, start);
         }
       };
       followOnPages(currentViewer.peek()!, event, { move, end }, start.page);

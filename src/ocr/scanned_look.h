@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "page_layer.h"
+#include "pdfobj/page_painting.h"
+
+namespace orvan::ocr {
+
+// On pages that become editable, a doubtful word stays in the picture until somebody has checked
+// it. How it looks stands among the properties of the marked content around its invisible text:
+// "/Span <</OrvanScan[...]>> BDC". Whoever writes it anew finds there what it takes.
+std::string look_mark(const ScannedLook& look);
+std::optional<ScannedLook> look_in(const pdfobj::PagePainting& painting,
+                                   const pdfobj::PaintedText& text);
+
+// As short as it can be, with so many steps to the unit, and a space.
+std::string number(double value, double steps = 100);
+
+// "0.2 0.2 0.2 rg\n"
+std::string colour_operation(const Colour& colour);
+
+// What a word replaces must not stay below it: once somebody has changed a name, nobody may find
+// the former one. Where the page's picture can't be changed, it is painted over. `placing` leads
+// from the areas to the page.
+void take_ink_out(const pdfobj::Document& document, QPDFObjectHandle page,
+                  const std::vector<ScannedLook>& looks, const Matrix& placing);
+
+}  // namespace orvan::ocr

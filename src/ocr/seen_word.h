@@ -1,0 +1,18 @@
+#pragma once
+
+#include "typefaces.h"
+#include "word.h"
+#include "word_colours.h"
+
+namespace orvan::ocr {
+
+// A word that was read, and how it looks on the picture.
+struct SeenWord {
+    Word word;
+    WordColours colours{};
+    const Typeface* typeface = nullptr;  // the one of the usual ones that is most like its own
+    double size = 0;                     // pixels to the em
+    bool is_proven = false;              // it says what stands on the picture
+};
+
+}  // namespace orvan::ocr
