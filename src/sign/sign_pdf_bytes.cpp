@@ -1,5 +1,3 @@
-#include "signing_body.h"
-
 #include "base/app_error.h"
 #include "base/uuid.h"
 #include "cert/signer_kind.h"
@@ -14,6 +12,7 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/widgets.h"
+#include "sign_pdf.h"
 #include "signable.h"
 #include "signature_appearance.h"
 #include "trust/timestamp_server.h"
