@@ -35,7 +35,7 @@ function unsoundSummary(
 ) {
   const names = namesWith(finding, reports);
   const covering = coveringOf(reports, reports);
-  const later = finding === 'unclear' ? laterPages(unawareSigner(reports)) : [];
+  const later = finding === 'unclear' ? pagesOf(unawareSigner(reports)?.laterPlaces ?? []) : [];
   return [
     text().summaries[finding](names),
     later.length > 0 && text().laterIsMarked(later, ''),
@@ -109,9 +109,6 @@ export function warningsOf(signers: readonly SignatureReport[]) {
 
 const nameOfAddition = ({ kind, fieldName, page }: LaterAddition) =>
   text().additions[kind](quoted(fieldName), `${(page ?? 0) + 1}`);
-
-const laterPages = (unaware: SignatureReport | undefined) =>
-  pageNumbers(unaware?.laterPlaces.map(({ page }) => page) ?? []);
 
 const doubtsAbout = (signers: readonly SignatureReport[]) =>
   doubts.map((doubt) => {
