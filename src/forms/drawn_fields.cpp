@@ -50,8 +50,7 @@ bool may_differ(QPDFObjectHandle widget, bool is_empty) {
 }
 
 // Whether people see the letters, and not a part of them. Some programs begin outside of a field
-// that is turned, low or too narrow. Of a list's label, which is often longer, the beginning is
-// enough.
+// that is turned, low or too narrow. Of labels, which are often longer, the beginning is enough.
 bool shows_letters(QPDFObjectHandle look, const pdfobj::PagePainting& painting, bool is_label) {
     const Rect box = pdfobj::read_rect(look.getDict().getKey("/BBox")).value_or(Rect());
     for (const pdfobj::PaintedText& text : painting.texts) {
@@ -105,8 +104,10 @@ bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
     const bool is_value = kind == FormFieldKind::Text && fits(value);
     if (is_value || fits(read_shown_value(widget, kind).text)) {
         if (!is_believed && !are_all) return true;
+        const bool is_label = kind == FormFieldKind::ComboBox ||
+                              (read_field_flags(widget).value_or(0) & flag::read_only);
         return is_clear(look, as_text(data), painting) &&
-               (!is_believed || shows_letters(look, painting, kind == FormFieldKind::ComboBox));
+               (!is_believed || shows_letters(look, painting, is_label));
     }
     return !is_believed || (!letters.empty() && may_differ(widget, value.empty()));
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/image.h"
 #include "pdfobj/text_string.h"
 #include "support/drawn_box.h"
 #include "support/open_file.h"
@@ -178,8 +179,23 @@ TEST_F(Answers, FollowASignatureThatLeavesTheFormOpen) {
     open_form(answers, "", certified("1"));
     EXPECT_NE(fill(0, "new").find("digitally signed"), std::string::npos);
     open_form(answers, "", certified("2"));
+    // The window draws what was signed, and what people fill in.
+    text("show_as_signed", {{"signedLength", read_file(pdf).size() - 1}, {"later", json::array()}});
+    const auto is_seen = [&] {
+        text("export_pages_to_image", {{"indices", {0}},
+                                       {"format", "png"},
+                                       {"dpi", 72},
+                                       {"outputDir", folder / ""},
+                                       {"baseName", "seen"}});
+        const Image page = decode_image(read_file(folder / "seen-1.png"));
+        const std::uint8_t* const line = &page.pixels.at(30 * page.width * page.channels);
+        return std::any_of(line + 100 * page.channels, line + 300 * page.channels,
+                           [](std::uint8_t pixel) { return pixel < 128; });
+    };
+    EXPECT_FALSE(is_seen());
     for (const std::string value : {"wrong", "right"}) {
         EXPECT_EQ(fill(0, value).find("error"), std::string::npos);
+        EXPECT_TRUE(is_seen());
         save();
         const Bytes file = read_file(out), original = read_file(pdf);
         // What was saved before is no part of it: a later answer may not look like a forgery.
