@@ -131,10 +131,10 @@ QPDFObjectHandle draw_rectangle(const Drawing& drawing) {
     if (!drawing.input.rect) return QPDFObjectHandle::newNull();
     const Rect rect = drawing.rect();
     const double line = drawing.line_width();
-    return new_stroked_annotation(drawing, "/Square", rect,
-                                  drawn_number(line / 2) + drawn_number(line / 2) +
-                                      drawn_number(std::max(rect.width() - line, 0.0)) +
-                                      drawn_number(std::max(rect.height() - line, 0.0)) + "re ");
+    const double width = std::max(rect.width() - line, 0.0),
+                 height = std::max(rect.height() - line, 0.0);
+    const Rect middle{line / 2, line / 2, line / 2 + width, line / 2 + height};
+    return new_stroked_annotation(drawing, "/Square", rect, pdfobj::drawn_rectangle(middle));
 }
 
 QPDFObjectHandle draw_ellipse(const Drawing& drawing) {
