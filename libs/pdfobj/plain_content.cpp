@@ -91,12 +91,12 @@ bool has_its_operands(const Operation& operation) {
 
 bool PlainContent::may_stand_here(std::string_view name) const {
     const bool is_of_path = builds_path(name) || ends_path(name) || has_word("W W*", name);
+    const bool sets_state = has_word("w J j M d i ri gs g G rg RG k K cs CS sc SC scn SCN", name);
     switch (where_) {
         case Place::Clip:
-            return ends_path(name);
+            return ends_path(name) || sets_state;
         case Place::Path:
-            return is_of_path ||
-                   has_word("w J j M d i ri gs g G rg RG k K cs CS sc SC scn SCN", name);
+            return is_of_path || sets_state;
         case Place::Text:
             return !is_of_path && !has_word("q Q Do sh BI BT", name);
         default:
