@@ -198,34 +198,6 @@ bool is_operand(std::string_view token) {
     return token == "true" || token == "false" || token == "null";
 }
 
-// The operands of each: n is a number, / a name, s a string, a an array, p properties,
-// * any number of colours or of an image's entries.
-const std::map<std::string_view, std::string_view> operators{
-    {"q", ""},     {"Q", ""},       {"cm", "nnnnnn"}, {"w", "n"},     {"J", "n"},
-    {"j", "n"},    {"M", "n"},      {"m", "nn"},      {"l", "nn"},    {"v", "nnnn"},
-    {"y", "nnnn"}, {"c", "nnnnnn"}, {"h", ""},        {"re", "nnnn"}, {"S", ""},
-    {"s", ""},     {"f", ""},       {"F", ""},        {"f*", ""},     {"B", ""},
-    {"B*", ""},    {"b", ""},       {"b*", ""},       {"n", ""},      {"Do", "/"},
-    {"BT", ""},    {"ET", ""},      {"Tc", "n"},      {"Tw", "n"},    {"Tz", "n"},
-    {"TL", "n"},   {"Tf", "/n"},    {"Tr", "n"},      {"Ts", "n"},    {"Td", "nn"},
-    {"TD", "nn"},  {"T*", ""},      {"Tm", "nnnnnn"}, {"Tj", "s"},    {"TJ", "a"},
-    {"'", "s"},    {"\"", "nns"},   {"W", ""},        {"W*", ""},     {"d", "an"},
-    {"ri", "/"},   {"i", "n"},      {"gs", "/"},      {"g", "n"},     {"G", "n"},
-    {"rg", "nnn"}, {"RG", "nnn"},   {"k", "nnnn"},    {"K", "nnnn"},  {"cs", "/"},
-    {"CS", "/"},   {"BMC", "/"},    {"MP", "/"},      {"EMC", ""},    {"BDC", "/p"},
-    {"DP", "/p"},  {"sc", "*"},     {"SC", "*"},      {"scn", "*"},   {"SCN", "*"},
-    {"BI", "*"},   {"BX", ""},      {"EX", ""},       {"d0", "nn"},   {"d1", "nnnnnn"},
-    {"sh", "/"}};
-
-bool fits(std::string_view operand, char kind) {
-    const bool is_string =
-        operand.starts_with('(') || (operand.starts_with('<') && !operand.starts_with("<<"));
-    if (kind == 's') return is_string;
-    if (kind == 'p') return operand.starts_with('/') || operand.starts_with("<<");
-    if (kind != 'n') return operand.starts_with(kind == 'a' ? '[' : '/');
-    return parse_number<double>(operand).has_value();
-}
-
 }  // namespace
 
 bool for_each_operation(std::string_view content,
@@ -259,18 +231,6 @@ bool for_each_operation(std::string_view content,
         operation.operands.clear();
     }
     return !scanner.broken_off() && operation.operands.empty() && operation.name.empty();
-}
-
-bool has_its_operands(const Operation& operation) {
-    static const std::map<std::string_view, int> most{{"Tr", 7}, {"J", 2}, {"j", 2}};
-    const auto known = operators.find(operation.name);
-    if (known == operators.end()) return false;
-    if (known->second == "*") return true;
-    if (!std::ranges::equal(operation.operands, known->second, fits)) return false;
-    const auto limit = most.find(operation.name);
-    if (limit == most.end()) return true;
-    const auto chosen = parse_number<int>(operation.operands[0]);
-    return chosen && *chosen >= 0 && *chosen <= limit->second;
 }
 
 bool builds_path(std::string_view name) {

@@ -27,10 +27,6 @@ struct Operation {
 bool for_each_operation(std::string_view content,
                         const std::function<bool(const Operation&)>& visit);
 
-// Whether they are as many, and of such kinds and sizes, as the operator takes: of others, and of
-// operators that the standard doesn't know, each reader makes something else.
-bool has_its_operands(const Operation& operation);
-
 // Whether an operation of this name adds to the current path, or ends it, painted or not.
 bool builds_path(std::string_view name);
 bool ends_path(std::string_view name);

@@ -9,7 +9,6 @@
 #include "comment_item.h"
 #include "free_text_edit.h"
 #include "pdf/object_edit.h"
-#include "pdf/text/page_model.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
@@ -84,26 +83,16 @@ class CommentChange {
 
     void apply(const AddHighlight& highlight) {
         std::vector<Rect> areas;
-        QPDFObjectHandle corners = QPDFObjectHandle::newArray();
-        for (const NormRect& quad : highlight.quads) {
-            const Rect area = pdfobj::norm_rect_to_pdf(frame_, quad);
-            areas.push_back(area);
-            for (const double number : {area.left, area.top, area.right, area.top, area.left,
-                                        area.bottom, area.right, area.bottom}) {
-                corners.appendItem(QPDFObjectHandle::newReal(pdf_real(static_cast<float>(number))));
-            }
-        }
-        Rect all = areas.front();
-        for (const Rect& area : areas)
-            all = pdf::united(all, area);
+        for (const NormRect& quad : highlight.quads)
+            areas.push_back(pdfobj::norm_rect_to_pdf(frame_, quad));
         QPDFObjectHandle annotation = new_comment(highlight.text, highlight.author);
         annotation.replaceKey("/Subtype", QPDFObjectHandle::newName("/Highlight"));
-        annotation.replaceKey("/Rect", pdfobj::rect_array_object(all));
-        annotation.replaceKey("/QuadPoints", corners);
+        pdfobj::set_areas(annotation, areas, true);
         annotation.replaceKey("/Subj", pdfobj::text_object("Highlight"));
         annotation.replaceKey("/C", color_object());
         annotation.replaceKey("/CA", QPDFObjectHandle::newReal(pdf_real(highlight_opacity)));
         annotation.replaceKey("/F", QPDFObjectHandle::newInteger(4));  // print
+        const Rect all = pdfobj::read_rect(annotation.getKey("/Rect")).value_or(areas[0]);
         pdfobj::set_appearance(annotation, pdfobj::new_highlight_form(document_, all, areas, yellow,
                                                                       highlight_opacity));
         pdfobj::append_page_annots(page_, annotation);

@@ -18,14 +18,12 @@ using pdfobj::pdf_object_text;
 namespace {
 
 std::optional<std::array<std::uint8_t, 3>> read_color(QPDFObjectHandle parts) {
-    if (!parts.isArray() || parts.getArrayNItems() != 3) return std::nullopt;
+    const std::vector<double> numbers = pdfobj::numbers_in(parts);
+    if (numbers.size() != 3) return std::nullopt;
     std::array<std::uint8_t, 3> color{};
-    for (int i = 0; i < 3; ++i) {
-        const std::optional<double> part = pdfobj::number_of(parts.getArrayItem(i));
-        if (!part) return std::nullopt;
-        color[static_cast<std::size_t>(i)] =
-            static_cast<std::uint8_t>(std::lround(std::clamp(*part, 0.0, 1.0) * 255));
-    }
+    std::ranges::transform(numbers, color.begin(), [](double part) {
+        return static_cast<std::uint8_t>(std::lround(std::clamp(part, 0.0, 1.0) * 255));
+    });
     return color;
 }
 

@@ -10,6 +10,7 @@
 #include "base/numbers.h"
 #include "base/unicode.h"
 #include "pdfobj/appearances/free_text.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/text_string.h"
@@ -130,10 +131,10 @@ QPDFObjectHandle draw_rectangle(const Drawing& drawing) {
     if (!drawing.input.rect) return QPDFObjectHandle::newNull();
     const Rect rect = drawing.rect();
     const double line = drawing.line_width();
-    return new_stroked_annotation(drawing, "/Square", rect,
-                                  drawn_number(line / 2) + drawn_number(line / 2) +
-                                      drawn_number(std::max(rect.width() - line, 0.0)) +
-                                      drawn_number(std::max(rect.height() - line, 0.0)) + "re ");
+    const double width = std::max(rect.width() - line, 0.0),
+                 height = std::max(rect.height() - line, 0.0);
+    const Rect middle{line / 2, line / 2, line / 2 + width, line / 2 + height};
+    return new_stroked_annotation(drawing, "/Square", rect, pdfobj::drawn_rectangle(middle));
 }
 
 QPDFObjectHandle draw_ellipse(const Drawing& drawing) {
@@ -179,15 +180,9 @@ QPDFObjectHandle draw_highlight(const Drawing& drawing) {
     if (!drawing.input.rect) return QPDFObjectHandle::newNull();
     const Rect rect = drawing.rect();
     const std::vector<Rect> lines = highlighted_lines(drawing, rect);
-    std::vector<Point> corners;
-    for (const Rect& line : lines) {
-        corners.insert(corners.end(), {{line.left, line.top},
-                                       {line.right, line.top},
-                                       {line.left, line.bottom},
-                                       {line.right, line.bottom}});
-    }
     QPDFObjectHandle annotation = new_colored_annotation(drawing, "/Highlight", rect);
-    annotation.replaceKey("/QuadPoints", coordinates(corners));
+    pdfobj::set_areas(annotation, lines, true);
+    annotation.replaceKey("/Rect", pdfobj::rect_array_object(rect));
     state_origin(annotation, drawing.input);
     pdfobj::set_appearance(
         annotation, pdfobj::new_highlight_form(drawing.document, rect, lines, drawing.color(),

@@ -6,11 +6,10 @@
 
 #include "pdfobj/appearances/free_text.h"
 #include "pdfobj/appearances/shown.h"
-#include "pdfobj/content_stream.h"
-#include "pdfobj/operand.h"
 #include "pdfobj/page_painting.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/page_frame.h"
 
@@ -20,33 +19,16 @@ using pdfobj::entry_of;
 
 namespace {
 
-float number_or(QPDFObjectHandle object, float otherwise) {
-    return static_cast<float>(pdfobj::number_of(object).value_or(otherwise));
-}
-
-std::vector<float> numbers_in(QPDFObjectHandle list) {
-    std::vector<float> numbers;
-    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
-        numbers.push_back(number_or(list.getArrayItem(i), 0));
-    return numbers;
-}
-
 // What is drawn around the words, and those, in boxes that other programs have made.
 constexpr const char* rest_name = "/Rest";
 constexpr const char* words_name = "/Words";
 
 pdfobj::FreeTextStyle style_of(const pdfobj::PaintedText& text) {
     const Matrix matrix = text.matrix.then(text.state->matrix);
-    const double size = text.state->font_size * std::hypot(matrix.c, matrix.d);
-    pdfobj::FreeTextStyle style{.size = static_cast<float>(size)};
-    for (const std::string_view color : {text.state->fill_space, text.state->fill}) {
-        pdfobj::for_each_operation(color, [&](const pdfobj::Operation& operation) {
-            const auto parts = pdfobj::number_operands(operation.operands);
-            if (operation.name != "cs")
-                style.color = pdfobj::color_of({parts.begin(), parts.end()}).value_or(style.color);
-            return true;
-        });
-    }
+    const std::string colors =
+        std::string(text.state->fill_space) + " " + std::string(text.state->fill);
+    pdfobj::FreeTextStyle style = pdfobj::read_free_text_style(colors);
+    style.size = static_cast<float>(text.state->font_size * std::hypot(matrix.c, matrix.d));
     return style;
 }
 
@@ -103,7 +85,7 @@ void redraw_free_text(const pdfobj::Document& document, QPDFObjectHandle page,
     const std::optional<Rect> old_rect = pdfobj::read_rect(annotation.getKey("/Rect"));
     if (!old_rect) return;
     Rect rect = old_rect->normalised();
-    std::vector<float> margins = numbers_in(annotation.getKey("/RD"));
+    std::vector<double> margins = pdfobj::numbers_in(annotation.getKey("/RD"));
     if (margins.size() != 4) margins = {0, 0, 0, 0};
     const auto text_area = [&] {
         const Rect area{margins[0], margins[1], rect.width() - margins[2],
@@ -116,7 +98,8 @@ void redraw_free_text(const pdfobj::Document& document, QPDFObjectHandle page,
     // The words may be of another colour than the frame, which is the one that some programs state.
     DrawnBox drawn = read_box(
         old_form, pdfobj::read_free_text_style(stated.isString() ? stated.getStringValue() : ""));
-    drawn.style.opacity = std::clamp(number_or(annotation.getKey("/CA"), 1), 0.0f, 1.0f);
+    drawn.style.opacity = static_cast<float>(
+        std::clamp(pdfobj::number_of(annotation.getKey("/CA")).value_or(1), 0.0, 1.0));
     const pdfobj::PageFrame frame = pdfobj::displayed_media_frame(page);
     const bool is_sideways = frame.quarter_turns % 2 == 1;
     const Rect area = text_area();
@@ -135,7 +118,7 @@ void redraw_free_text(const pdfobj::Document& document, QPDFObjectHandle page,
 
     // Without a drawing, that is all that we show of the box. Our own have their text's colour
     // there.
-    const auto ground = pdfobj::color_of(numbers_in(annotation.getKey("/C")));
+    const auto ground = pdfobj::color_of(pdfobj::numbers_in(annotation.getKey("/C")));
     const Rect grown = text_area();
     const bool is_ours = pdfobj::is_free_text_form(old_form);
     QPDFObjectHandle words = pdfobj::new_free_text_form(

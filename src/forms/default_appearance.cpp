@@ -33,14 +33,14 @@ std::optional<float> number_token(std::string_view token) {
 }
 
 // The operands of what sets a colour last, of which there are no more than `most`.
-std::vector<float> last_colour(std::string_view da, std::size_t most) {
+std::vector<double> last_colour(std::string_view da, std::size_t most) {
     const std::vector<std::string_view> tokens = tokens_of(da);
-    std::vector<float> colour;
+    std::vector<double> colour;
     for (std::size_t i = 0; i < tokens.size(); ++i) {
         const std::string_view name = tokens[i];
         const std::size_t parts = name == "g" ? 1 : name == "rg" ? 3 : name == "k" ? 4 : 0;
         if (parts == 0 || parts > most || i < parts) continue;
-        std::vector<float> numbers;
+        std::vector<double> numbers;
         for (const std::string_view token : std::span(tokens).subspan(i - parts, parts)) {
             if (const auto number = number_token(token)) numbers.push_back(*number);
         }
@@ -67,10 +67,10 @@ std::optional<DrawnColor> parse_da_colour(std::string_view da) {
 }
 
 std::string colour_operator_of(std::string_view da) {
-    const std::vector<float> colour = last_colour(da, 4);
+    const std::vector<double> colour = last_colour(da, 4);
     if (colour.empty()) return "0 g ";
     std::string operation;
-    for (const float part : colour)
+    for (const double part : colour)
         operation += pdfobj::drawn_number(part);
     return operation + (colour.size() == 1 ? "g " : colour.size() == 3 ? "rg " : "k ");
 }

@@ -23,9 +23,7 @@ bool has_appearance(const pdfobj::Glance& widget) {
 }
 
 std::optional<DrawnColor> read_mk_colour(const pdfobj::Glance& widget, const char* key) {
-    const std::vector<double> numbers =
-        pdfobj::numbers_in(pdfobj::entry_of(widget.entry("/MK"), key));
-    return pdfobj::color_of({numbers.begin(), numbers.end()});
+    return pdfobj::color_of(pdfobj::numbers_in(pdfobj::entry_of(widget.entry("/MK"), key)));
 }
 
 std::optional<std::string> read_mk_caption(const pdfobj::Glance& widget) {

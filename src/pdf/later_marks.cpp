@@ -16,11 +16,10 @@
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/pictures/picture.h"
-#include "pdfobj/raw_object.h"
+#include "pdfobj/plain_content.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/annotation_places.h"
-#include "pdfobj/syntax.h"
 #include "pdfobj/usage.h"
 
 namespace orvan::pdf {
@@ -144,13 +143,17 @@ bool is_plain_picture(QPDFObjectHandle image) {
                              "/Interpolate", "/Length",      "/ColorSpace",  "/Name",
                              "/Intent",      "/Metadata",    "/SMask",       "/Mask",
                              "/Decode",      "/StructParent"};
-    QPDFObjectHandle entries = image.getDict(), mask = entries.getKey("/SMask");
+    QPDFObjectHandle entries = image.getDict(), soft_mask = entries.getKey("/SMask");
     if (!has_only(entries, known)) return false;
-    if (mask.isNull()) mask = entries.getKey("/Mask");
-    if (mask.isStream() && (mask.getDict().hasKey("/SMask") || !is_plain_picture(mask)))
+    const auto is_stencil = [](QPDFObjectHandle picture) {
+        return picture.getKey("/ImageMask").unparseResolved() == "true";
+    };
+    QPDFObjectHandle mask = soft_mask.isNull() ? entries.getKey("/Mask") : soft_mask;
+    if (mask.isStream() &&
+        (mask.getDict().hasKey("/SMask") || is_stencil(mask.getDict()) != soft_mask.isNull() ||
+         !is_plain_picture(mask)))
         return false;
-    QPDFObjectHandle is_stencil = entries.getKey("/ImageMask");
-    if (is_stencil.isBool() && is_stencil.getBoolValue()) return true;
+    if (is_stencil(entries)) return true;
     const auto packed = pdfobj::read_stream(image);
     return packed && !entries.hasKey("/Decode") && is_plain_space(entries.getKey("/ColorSpace")) &&
            pdfobj::decode_picture(*packed, {1, 1});
@@ -210,22 +213,26 @@ class LookReading {
         }
         move(state, pdfobj::matrix_of(entries.getKey("/Matrix")));
         const Rect frame = pdfobj::read_rect(entries.getKey("/BBox"))->normalised();
-        // Some readers heed what stands for the plain colours.
+        // Some readers heed what stands for the plain colours, or has their names.
         QPDFObjectHandle spaces = resources.getKeyIfDict("/ColorSpace");
-        for (const char* plain : {"/DefaultGray", "/DefaultRGB", "/DefaultCMYK"})
+        for (const char* plain : {"/DefaultGray", "/DefaultRGB", "/DefaultCMYK", "/DeviceGray",
+                                  "/DeviceRGB", "/DeviceCMYK"})
             require(spaces.getKeyIfDict(plain).isNull());
         require(has_only(entries, known) && has_plain_filters(form) &&
                 (group.isNull() || has_only(group, {"/Type", "/S", "/CS", "/I"})) &&
                 !is_flat(state.place, frame.width(), frame.height()));
         const std::string_view content = as_text(bytes);
-        std::size_t end = 0;
+        static const std::set<std::string_view> of_letters_and_pages{"BI", "BX", "EX",
+                                                                     "d0", "d1", "sh"};
+        pdfobj::PlainContent grammar(content);
         std::vector<State> states{state};  // of those that are open
         const bool is_whole = pdfobj::for_each_operation(content, [&](const Operation& operation) {
-            check(operation, content, end);
+            if (!grammar.takes(operation) || of_letters_and_pages.contains(operation.name))
+                throw Unclear();
             follow(operation, resources, states, depth);
             return true;
         });
-        if (!is_whole || !path_.empty()) throw Unclear();
+        if (!is_whole || !grammar.is_complete()) throw Unclear();
     }
 
   private:
@@ -235,39 +242,6 @@ class LookReading {
     static void move(State& state, const Matrix& matrix) {
         state.place = matrix.then(state.place);
         if (is_odd(matrix) || is_odd(state.place)) throw Unclear();
-    }
-
-    // Some viewers cut off what is long, and take some bytes for blanks. Honest names are plain.
-    static void check_word(std::string_view word, bool /*is_entry*/) {
-        constexpr std::size_t longest_word = 127;
-        constexpr std::string_view signs = "/_-+.:";
-        const auto is_plain = [&](char c) {
-            return pdfobj::is_digit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') ||
-                   signs.find(c) != signs.npos;
-        };
-        if (word[0] == '(' || word[0] == '<') return;
-        if (word.size() > longest_word || word == "/" ||
-            (word[0] == '/' && !std::ranges::all_of(word, is_plain))) {
-            throw Unclear();
-        }
-    }
-
-    // `end` is that of the last word: nothing but white space and comments may lie between them.
-    static void check(const Operation& operation, std::string_view content, std::size_t& end) {
-        std::vector<std::string_view> words = operation.operands;
-        words.push_back(operation.name);
-        for (const std::string_view word : words) {
-            const auto begin = static_cast<std::size_t>(word.data() - content.data());
-            if (pdfobj::skip_space(content, end) != begin) throw Unclear();
-            end = begin + word.size();
-            pdfobj::read_raw_value(word, 0, check_word);
-            constexpr double largest = 1e6;  // some viewers cut off what is larger
-            if (std::abs(parse_number<double>(word).value_or(0)) > largest) throw Unclear();
-        }
-        static const std::set<std::string_view> of_letters_and_pages{"BI", "BX", "EX",
-                                                                     "d0", "d1", "sh"};
-        if (!pdfobj::has_its_operands(operation) || of_letters_and_pages.contains(operation.name))
-            throw Unclear();
     }
 
     void follow(const Operation& operation, QPDFObjectHandle resources, std::vector<State>& states,
@@ -280,18 +254,10 @@ class LookReading {
         };
         if (pdfobj::builds_path(name)) return add_to_path(operation, state.place);
         if (pdfobj::ends_path(name)) return paint_path(name, state);
-        const bool sets_line = name == "w" || name == "J" || name == "j" || name == "M";
-        if (!path_.empty() && !sets_line && name != "W" && name != "W*") throw Unclear();
         if (name == "q") return states.push_back(State(state));
-        if (name == "Q") {
-            if (states.size() == 1) throw Unclear();
-            return states.pop_back();
-        }
+        if (name == "Q") return states.pop_back();
         if (name == "cm") return move(state, pdfobj::matrix_operand(operands));
-        if (name == "w") {
-            state.width = pdfobj::number_operand(operands[0]);
-            if (state.width < 0) throw Unclear();
-        }
+        if (name == "w") state.width = pdfobj::number_operand(operands[0]);
         constexpr double longest_spike = 100;
         if (name == "M") require(pdfobj::number_operand(operands[0]) <= longest_spike);
         if (name == "gs") check_state(resource("/ExtGState"), state);
@@ -305,6 +271,8 @@ class LookReading {
     void check_state(QPDFObjectHandle chosen, State& state) {
         for (const char* key : {"/Font", "/LW", "/ML"})
             if (chosen.hasKey(key)) throw Unclear();
+        for (const char* key : {"/ca", "/CA"})
+            if (chosen.hasKey(key) && !chosen.getKey(key).isNumber()) throw Unclear();
         QPDFObjectHandle transfer = chosen.getKeyIfDict("/SMask").getKeyIfDict("/TR");
         if (transfer.isStream() || transfer.isDictionary()) throw Unclear();
         require(is_plain_state(chosen));
@@ -387,7 +355,6 @@ class LookReading {
                 {numbers[0], numbers[1], numbers[0] + numbers[2], numbers[1] + numbers[3]}));
             return;
         }
-        if (operation.name != "m" && path_.empty()) throw Unclear();
         for (std::size_t i = 0; i < numbers.size(); i += 2) {
             const Point point = place.apply({numbers[i], numbers[i + 1]});
             if (operation.name == "m") path_.push_back({point.x, point.y, point.x, point.y});

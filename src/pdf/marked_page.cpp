@@ -29,22 +29,17 @@ void drop_the_rest(const pdfobj::Document& document, const std::vector<QPDFObjec
         document.qpdf().replaceObject(page.getObjGen(), QPDFObjectHandle::newNull());
 }
 
-std::optional<int> place_in_list(const pdfobj::Document& document, std::size_t page,
-                                 pdfobj::ObjectId annotation) {
-    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document, page + 1);
-    if (page >= pages.size()) return std::nullopt;
-    QPDFObjectHandle list = QPDFObjectHandle(pages[page]).getKey("/Annots");
+std::optional<int> place_in_list(QPDFObjectHandle page, pdfobj::ObjectId annotation) {
+    QPDFObjectHandle list = page.getKeyIfDict("/Annots");
     for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
         if (pdfobj::id_of(list.getArrayItem(i)) == annotation) return i;
     return std::nullopt;
 }
 
 // Fields and links say nothing without a look.
-std::vector<Rect> notes_without_look(const pdfobj::Document& document, std::size_t page) {
+std::vector<Rect> notes_without_look(QPDFObjectHandle page) {
     std::vector<Rect> notes;
-    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document, page + 1);
-    if (page >= pages.size()) return notes;
-    for (const pdfobj::PlacedAnnotation& placed : pdfobj::placed_annotations(pages[page])) {
+    for (const pdfobj::PlacedAnnotation& placed : pdfobj::placed_annotations(page)) {
         QPDFObjectHandle note = placed.object;
         if (!morvel::is_unseen_annotation(note) && !morvel::is_field(note) &&
             !note.getKey("/Subtype").isNameAndEquals("/Link") && pdfobj::shown_look(note).isNull())
@@ -151,7 +146,10 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     if (page >= pages.size()) throw AppError(AppError::InvalidPdf);
     QPDFObjectHandle sheet = pages[page];
     MarkedPage marked;
-    marked.notes = notes_without_look(signed_state, page);
+    const std::vector<QPDFObjectHandle> signed_pages = pdfobj::read_pages(signed_state, page + 1);
+    QPDFObjectHandle signed_page =
+        page < signed_pages.size() ? signed_pages[page] : QPDFObjectHandle::newDictionary();
+    marked.notes = notes_without_look(signed_page);
     QPDFObjectHandle present = QPDFObjectHandle::newArray(), past = present.shallowCopy();
     for (const morvel::LaterLook& look : looks) {
         QPDFObjectHandle annotation = document.object(look.annotation);
@@ -171,7 +169,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         if (place.has_signed_look) place.others = {};
         if (place.rect != rect->normalised()) place.others.rooms.push_back(place.rect);
         if (!former.isDictionary()) continue;
-        place.former = place_in_list(signed_state, page, look.annotation);
+        place.former = place_in_list(signed_page, look.annotation);
         place.filled = filled_place(former);
         place.options = shown_options(former);
         place.filled.got_words =

@@ -70,17 +70,8 @@ std::uint8_t& mark_at(morvel::PartOfPage& part, const Pixel& pixel, const LaterP
 struct Arrival {
     std::size_t revision;
     const MarkedPage& marked;
-    PdfiumDocument file;
     LoneLooks former, present;
     Image on_black;  // all that looks paint can be seen there, or on white
-
-    Arrival(std::size_t number, const MarkedPage& marks, const PageView& view)
-        : revision(number),
-          marked(marks),
-          file(PdfiumDocument::load(marks.file)),
-          former(view, file, MarkedPage::former_looks),
-          present(view, file, MarkedPage::looks),
-          on_black(view.draw(file, MarkedPage::looks_on_black)) {}
 };
 
 // Marks what the looks paint in their places, here or elsewhere. Markers, which hide nothing, are
@@ -336,10 +327,16 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     std::vector<Arrival> arrivals;
     std::vector<LaterPlace> fields;
     for (auto& [revision, marks] : marked) {
-        const Arrival& arrival = arrivals.emplace_back(revision, marks, view);
+        PdfiumDocument file = PdfiumDocument::load(marks.file);
+        arrivals.push_back({revision,
+                            marks,
+                            {view, file, MarkedPage::former_looks},
+                            {view, file, MarkedPage::looks},
+                            view.draw(file, MarkedPage::looks_on_black)});
         for (LaterPlace& place : marks.places) {
             place.filled.box = view.box_of(place.rect);
-            place.filled.is_silent |= only_asks(place, arrival.former, view.scale / marks.unit);
+            place.filled.is_silent |=
+                only_asks(place, arrivals.back().former, view.scale / marks.unit);
             if (place.former) fields.push_back(place);
         }
     }

@@ -1,5 +1,9 @@
 #include "document_bytes.h"
 
+#include <algorithm>
+#include <iterator>
+#include <sstream>
+
 #include "base/app_error.h"
 #include "base/uuid.h"
 #include "morvel/changes/revisions.h"
@@ -7,6 +11,7 @@
 #include "pdf/handlers/opening.h"
 #include "pdf/handlers/saving.h"
 #include "pdf/handlers/signed_look.h"
+#include "pdf/handlers/text_export.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/structure/plain_pages.h"
 #include "pdfobj/structure/shown_annotations.h"
@@ -21,19 +26,34 @@ namespace {
 bool has_sound_table(const SharedBytes& file) {
     try {
         return !pdfobj::Document::open(file).has_lost_table() && !morvel::has_trap(file);
-    } catch (const pdfobj::PdfError&) {
-        return false;
-    } catch (const morvel::CoreError&) {
+    } catch (const std::runtime_error&) {  // of either library
         return false;
     }
 }
 
 // Apart from the open document, in which the window may have drawn fields anew.
-bool show_the_same(pdf::Engine& engine, const SharedBytes& file, const SharedBytes& other) {
-    const std::string id = random_uuid();
-    const std::shared_ptr<void> closing(nullptr, [&](void*) { engine.close_document(id); });
-    pdf::engine_load_document(engine, id, file, {});
-    return pdf::shows_same_pages(engine, id, other);
+struct LoadedFile {
+    LoadedFile(pdf::Engine& opener, const SharedBytes& file) : engine(opener) {
+        pdf::engine_load_document(engine, id, file, {});
+    }
+    ~LoadedFile() { engine.close_document(id); }
+
+    pdf::Engine& engine;
+    std::string id = random_uuid();
+};
+
+// Some viewers show the looks that a form has stored, though it asks them to draw its fields anew.
+bool shows_stored_words(pdf::Engine& engine, const std::string& document_id,
+                        const SharedBytes& file) {
+    const bool is_drawn_anew =
+        engine.request(pdf::RequestKind::ReadDocument, document_id,
+                       [](pdf::EngineDocument& document) { return !document.is_file_complete(); });
+    if (!is_drawn_anew) return true;
+    const std::string shown = pdf::export_document_text(engine, document_id);
+    const LoadedFile stored(engine, file);
+    std::istringstream words(pdf::export_document_text(engine, stored.id));
+    return std::all_of(std::istream_iterator<std::string>(words), {},
+                       [&](const std::string& word) { return shown.find(word) != shown.npos; });
 }
 
 // Readers differ in what they make of odd, damaged and ambiguous files. They show layers that
@@ -70,7 +90,11 @@ SharedBytes written_as_shown(pdf::Engine& engine, const std::string& document_id
         return nullptr;
     const SharedBytes result = plain.empty() ? file : share(std::move(plain));
     const bool may_differ = has_new_pages || file != saved;
-    if (is_signed) return !may_differ || show_the_same(engine, file, result) ? file : nullptr;
+    if (is_signed) {
+        const bool is_same =
+            !may_differ || pdf::shows_same_pages(engine, LoadedFile(engine, file).id, result);
+        return is_same && shows_stored_words(engine, document_id, file) ? file : nullptr;
+    }
     return !may_differ || pdf::shows_same_pages(engine, document_id, result) ? result : nullptr;
 }
 

@@ -5,7 +5,6 @@
 #include "base/app_error.h"
 #include "ltv/validation_data.h"
 #include "morvel/ltv/revocation_check.h"
-#include "portal_output_check.h"
 #include "signable.h"
 
 namespace orvan::sign {

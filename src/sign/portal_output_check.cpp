@@ -1,10 +1,9 @@
-#include "portal_output_check.h"
-
 #include <algorithm>
 #include <cmath>
 
 #include "base/app_error.h"
 #include "morvel/core/errors.h"
+#include "output_check.h"
 #include "page_geometry.h"
 #include "portal_signing/certificate_assessment.h"
 #include "trust/trust_list.h"

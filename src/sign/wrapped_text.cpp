@@ -29,12 +29,7 @@ float width_of(const CardFonts& fonts, const TextItem& line, float size) {
     return size * static_cast<float>(fonts.face(line.bold).width(line.text));
 }
 
-}  // namespace
-
-CardFonts::CardFonts()
-    : regular(fonts::dejavu_sans(), "OrvanSans"),
-      bold(fonts::dejavu_sans_bold(), "OrvanSans-Bold") {}
-
+// Words are never split: one that is too long stands alone on a line and overflows it.
 std::vector<TextItem> wrap_detail_items(const CardFonts& fonts, const std::vector<TextItem>& items,
                                         float size, float width) {
     std::vector<TextItem> lines;
@@ -55,6 +50,12 @@ std::vector<TextItem> wrap_detail_items(const CardFonts& fonts, const std::vecto
     }
     return lines;
 }
+
+}  // namespace
+
+CardFonts::CardFonts()
+    : regular(fonts::dejavu_sans(), "OrvanSans"),
+      bold(fonts::dejavu_sans_bold(), "OrvanSans-Bold") {}
 
 WrappedText fit_text(const CardFonts& fonts, const std::vector<TextItem>& items, float width,
                      float height, const FontSizes& sizes) {

@@ -24,10 +24,6 @@ struct TextItem {
     float gray = 0;  // 0 is black
 };
 
-// Words are never split: one that is too long stands alone on a line and overflows it.
-std::vector<TextItem> wrap_detail_items(const CardFonts& fonts, const std::vector<TextItem>& items,
-                                        float size, float width);
-
 struct FontSizes {
     float largest;
     float smallest;  // taken whether the text fits or not

@@ -323,6 +323,29 @@ TEST_F(Signing, TheSecondSignerSeesWhatOthersSee) {
     }
 }
 
+// The window draws the values of such a form, others what is stored.
+TEST_F(Signing, TheSecondSignerOfADraftReadsWhatOthersRead) {
+    for (const std::string stored : {"750", "550"}) {
+        const std::string document = open(build_pdf({
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R 6 0 R]/NeedAppearances "
+            "true/DA(/Helv 9 Tf 0 g)>>>>",
+            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R 6 0 R]>>",
+            "<</Type/Annot/Subtype/Widget/FT/Sig/T(first)/Rect[0 0 0 0]/V 5 0 R>>",
+            "<</Type/Sig/Filter/A/SubFilter/adbe.pkcs7.detached/Contents<00>/ByteRange[0 9 12 9]>>",
+            "<</Type/Annot/Subtype/Widget/FT/Tx/T(Sum)/F 4/V(750)/Rect[20 20 120 40]/AP<</N 7 0 R>>"
+            ">>",
+            stream_object("BT /F 9 Tf 9 5 Td (" + stored + ") Tj ET",
+                          "/Type/XObject/Subtype/Form/BBox[0 0 100 20]/Resources<</Font<</F 8 0 "
+                          "R>>>>"),
+            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+        }));
+        const std::string answer = sign(request(document, load("Ana.p12")));
+        EXPECT_EQ(answer.find("Other programs would show") == std::string::npos, stored == "750")
+            << answer;
+    }
+}
+
 TEST_F(Signing, NotesInHiddenLayersAreSignedAsTheyAreShown) {
     const std::string document = open(build_pdf({
         "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]>>>>>>",

@@ -4,7 +4,7 @@
 #include "morvel/inspect/signature_inventory.h"
 #include "morvel/signer/software_signer.h"
 #include "morvel_ltv/test_authority.h"
-#include "sign/signing_body.h"
+#include "sign/sign_pdf.h"
 #include "sign/validation.h"
 #include "support/hex.h"
 #include "support/pdf_builder.h"

@@ -6,7 +6,7 @@
 #include "morvel/inspect/signature_inventory.h"
 #include "morvel/signer/software_signer.h"
 #include "portal_signing/preflight.h"
-#include "sign/signing_body.h"
+#include "sign/sign_pdf.h"
 #include "support/pdf_builder.h"
 #include "support/portal_services.h"
 #include "trust/trust_list_cache.h"

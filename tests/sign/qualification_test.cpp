@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "morvel/signer/software_signer.h"
+#include "sign/sign_pdf.h"
 #include "sign/signed_file.h"
-#include "sign/signing_body.h"
 #include "support/pdf_builder.h"
 #include "support/portal_services.h"
 #include "trust/trust_list_cache.h"

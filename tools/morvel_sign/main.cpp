@@ -14,8 +14,8 @@
 #include "pdf/handlers/signed_pages.h"
 #include "sign/document_bytes.h"
 #include "sign/page_geometry.h"
+#include "sign/sign_pdf.h"
 #include "sign/signable.h"
-#include "sign/signing_body.h"
 
 namespace {
 

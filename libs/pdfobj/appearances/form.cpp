@@ -62,10 +62,9 @@ QPDFObjectHandle new_highlight_form(const Document& document, const Rect& rect,
                                     const std::vector<Rect>& areas, const DrawnColor& color,
                                     float opacity) {
     std::string content = "/GS0 gs " + drawn_color(color, "rg");
-    for (const Rect& area : areas) {
-        content += drawn_number(area.left - rect.left) + drawn_number(area.bottom - rect.bottom) +
-                   drawn_number(area.width()) + drawn_number(area.height()) + "re ";
-    }
+    for (const Rect& area : areas)
+        content += drawn_rectangle({area.left - rect.left, area.bottom - rect.bottom,
+                                    area.right - rect.left, area.top - rect.bottom});
     // One fill for all: where areas overlap the colour is no deeper.
     return new_form_xobject(document, opacity_ext_gstate_resources(opacity, "Multiply"),
                             content + "f", static_cast<float>(rect.width()),

@@ -73,31 +73,26 @@ float padding_of(float size) {
 
 }  // namespace
 
-std::optional<DrawnColor> color_of(const std::vector<float>& parts) {
-    switch (parts.size()) {
-        case 1:
-            return DrawnColor{parts[0], parts[0], parts[0]};
-        case 3:
-            return DrawnColor{parts[0], parts[1], parts[2]};
-        case 4: {
-            const auto mixed = [&](float ink) { return 1 - std::min(ink + parts[3], 1.0f); };
-            return DrawnColor{mixed(parts[0]), mixed(parts[1]), mixed(parts[2])};
-        }
-        default:
-            return std::nullopt;
-    }
+std::optional<DrawnColor> color_of(const std::vector<double>& parts) {
+    const auto color = [](double red, double green, double blue) {
+        return DrawnColor{static_cast<float>(red), static_cast<float>(green),
+                          static_cast<float>(blue)};
+    };
+    if (parts.size() == 1) return color(parts[0], parts[0], parts[0]);
+    if (parts.size() == 3) return color(parts[0], parts[1], parts[2]);
+    if (parts.size() != 4) return std::nullopt;
+    const auto mixed = [&](double ink) { return 1 - std::min(ink + parts[3], 1.0); };
+    return color(mixed(parts[0]), mixed(parts[1]), mixed(parts[2]));
 }
 
-FreeTextStyle read_free_text_style(const std::string& default_appearance) {
+FreeTextStyle read_free_text_style(std::string_view operations) {
     FreeTextStyle style;
-    for_each_operation(default_appearance, [&](const Operation& operation) {
-        std::vector<float> numbers;
-        for (const std::string_view operand : operation.operands)
-            numbers.push_back(static_cast<float>(number_operand(operand)));
-        const std::string_view name = operation.name;
-        if (name == "Tf" && numbers.size() == 2 && numbers[1] > 0) {
-            style.size = std::clamp(numbers[1], 1.0f, 1000.0f);
-        } else if (name == "rg" || name == "g" || name == "k") {
+    for_each_operation(operations, [&](const Operation& operation) {
+        constexpr std::string_view colors[] = {"rg", "g", "k", "sc", "scn"};
+        const std::vector<double> numbers = number_operands(operation.operands);
+        if (operation.name == "Tf" && numbers.size() == 2 && numbers[1] > 0) {
+            style.size = std::clamp(static_cast<float>(numbers[1]), 1.0f, 1000.0f);
+        } else if (std::ranges::find(colors, operation.name) != std::end(colors)) {
             style.color = color_of(numbers).value_or(style.color);
         }
         return true;

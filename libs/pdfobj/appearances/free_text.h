@@ -17,11 +17,11 @@ struct FreeTextStyle {
     float opacity = 1;
 };
 
-// What a default appearance says: "/Helv 12 Tf 1 0 0 rg".
-FreeTextStyle read_free_text_style(const std::string& default_appearance);
+// What a default appearance says, or other content: "/Helv 12 Tf 1 0 0 rg".
+FreeTextStyle read_free_text_style(std::string_view operations);
 
 // Of one, three or four numbers, as annotations state them; none for other lists.
-std::optional<DrawnColor> color_of(const std::vector<float>& parts);
+std::optional<DrawnColor> color_of(const std::vector<double>& parts);
 
 // In points, upright as the user sees it.
 struct FreeTextBox {

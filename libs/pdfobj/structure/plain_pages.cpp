@@ -1,13 +1,14 @@
 #include "plain_pages.h"
 
 #include <algorithm>
+#include <array>
 #include <initializer_list>
 #include <optional>
 #include <set>
 
 #include "../content_stream.h"
 #include "../page_tree.h"
-#include "../raw_object.h"
+#include "../plain_content.h"
 #include "../resources.h"
 #include "../stream_data.h"
 #include "../stream_packing.h"
@@ -77,51 +78,48 @@ bool settle_contents(QPDFObjectHandle page) {
     return true;
 }
 
-// Readers that do not know its colours find its end in different places.
-bool has_odd_colours(const Operation& picture, QPDFObjectHandle resources) {
+// Readers that find no font take different ones, or no number for a veil, and those that do not
+// know the colours of a picture within the drawing see its end in different places.
+bool has_what_it_names(const Operation& operation, QPDFObjectHandle resources) {
     static const std::set<std::string_view> known{"/G",          "/RGB",       "/CMYK",      "/I",
                                                   "/DeviceGray", "/DeviceRGB", "/DeviceCMYK"};
-    const auto& entries = picture.operands;
-    for (std::size_t i = 0; i + 1 < entries.size(); i += 2) {
-        const std::string_view colours = entries[i + 1];
-        if ((entries[i] == "/CS" || entries[i] == "/ColorSpace") && colours.starts_with('/') &&
-            !known.contains(colours) && resource(resources, "/ColorSpace", colours).isNull())
-            return true;
+    const auto& operands = operation.operands;
+    if (operation.name == "Tf")
+        return operands.empty() || !resource(resources, "/Font", operands[0]).isNull();
+    if (operation.name == "gs" && !operands.empty()) {
+        QPDFObjectHandle state = resource(resources, "/ExtGState", operands[0]);
+        return std::ranges::all_of(std::array{"/ca", "/CA"}, [&](const char* veil) {
+            return state.getKeyIfDict(veil).isNull() || state.getKey(veil).isNumber();
+        });
     }
-    return false;
+    for (std::size_t i = 0; operation.name == "BI" && i + 1 < operands.size(); i += 2) {
+        const std::string_view colours = operands[i + 1];
+        if ((operands[i] == "/CS" || operands[i] == "/ColorSpace") && colours.starts_with('/') &&
+            !known.contains(colours) && resource(resources, "/ColorSpace", colours).isNull())
+            return false;
+    }
+    return true;
 }
 
-// Some readers end a drawing where others read on: at a state taken back that nobody has saved, at
-// properties that are no dictionary, at odd pictures, and at words that do not fit their operands.
-// None for a drawing without such.
+// Without what readers take in different ways: then they all show the same, if it is still what
+// this program shows. None for a drawing without such.
 std::optional<std::string> without_stumbling_blocks(std::string_view drawing,
                                                     QPDFObjectHandle resources) {
+    PlainContent grammar(drawing);
     std::string plain;
-    std::size_t depth = 0, kept = 0;
-    const auto replace = [&](const Operation& operation, const std::string& text) {
-        plain.append(drawing.substr(kept, operation.begin - kept)).append(text);
-        kept = operation.end;
-    };
-    for_each_operation(drawing, [&](const Operation& operation) {
-        if (operation.name == "q") ++depth;
-        if (operation.name == "Q" && depth-- == 0) {
-            depth = 0;
-            replace(operation, "");
-            return true;
+    std::size_t kept = 0, end = 0;
+    const bool is_whole = for_each_operation(drawing, [&](const Operation& operation) {
+        if (!grammar.takes(operation) || !has_what_it_names(operation, resources)) {
+            plain.append(drawing.substr(kept, end - kept)) += '\n';
+            // What it marks has an end.
+            if (operation.name == "BDC" || operation.name == "BMC") plain += "/Span BMC ";
+            kept = operation.end;
         }
-        const bool is_sound = std::ranges::all_of(operation.operands, [](std::string_view operand) {
-            return !operand.starts_with("<<") || read_raw_value(operand, 0);
-        });
-        if (!is_sound && operation.name == "BDC") {
-            replace(operation, "/Span BMC");
-        } else if (!is_sound || !has_its_operands(operation) ||
-                   (operation.name == "BI" && has_odd_colours(operation, resources))) {
-            replace(operation, "");
-        }
+        end = operation.end;
         return true;
     });
-    if (kept == 0) return std::nullopt;
-    return plain.append(drawing.substr(kept));
+    if (kept == 0 && is_whole) return std::nullopt;
+    return plain.append(drawing.substr(kept, is_whole ? drawing.npos : end - kept));
 }
 
 bool settle_drawing(const Document& document, QPDFObjectHandle page) {

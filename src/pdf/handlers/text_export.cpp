@@ -17,10 +17,11 @@ namespace {
 class ReadPage {
   public:
     explicit ReadPage(const PageTextLayout& page) {
+        // The process that has read the page may have been taken over: nothing is sure.
         for (auto next = page.begin(); next != page.end(); ++next) {
             const auto answers = next;
-            while (next->before_character > 0)
-                ++next;
+            next = std::ranges::find(next, page.end(), 0U, &TextBlock::before_character);
+            if (next == page.end()) break;
             add(*next, {answers, next});
         }
     }
@@ -40,11 +41,12 @@ class ReadPage {
             end = static_cast<std::size_t>(next - letters.begin());
             // Strokes to write on are low.
             if (first == 0 || ends_line(letters[first])) line = place_of(letters, first, end);
-            if (!answers.empty()) end = std::min<std::size_t>(end, answers[0].before_character);
+            if (!answers.empty())
+                end = std::clamp<std::size_t>(answers[0].before_character, first + 1, end);
             const NormRect words = place_of(letters, first, end);
             add(span_text(letters, first, end), {words.x, line.y, words.width, line.height},
                 is_alone);
-            for (; !answers.empty() && answers[0].before_character == end;
+            for (; !answers.empty() && answers[0].before_character <= end;
                  answers = answers.subspan(1))
                 add(answers[0], {});
         }

@@ -52,11 +52,18 @@ export interface SignatureReport {
   laterAdditions: LaterAddition[];
   /** Of all that came later: what stands there looks like a part of the document. Some of it with a
    * signature, whose field is named then. The page may show the colour of marks by itself. */
-  laterPlaces: { page: number; fieldName: string; isPagePink: boolean; rect: Rect }[];
+  laterPlaces: LaterPlace[];
   /** Of the file, in bytes, when this signature was made. */
   signedLength: number;
   /** Pages of which a later signature, with this field, hides a part. */
   coveredLater: { page: number; fieldName: string }[];
+}
+
+export interface LaterPlace {
+  page: number;
+  fieldName: string;
+  isPagePink: boolean;
+  rect: Rect;
 }
 
 export interface LaterAddition {

@@ -1,4 +1,4 @@
-import type { SignatureReport } from '../bridge/signatures';
+import type { LaterPlace, SignatureReport } from '../bridge/signatures';
 import { isDocumentTimestamp, signerOf } from './judgement';
 import { quoted } from './names';
 import { text } from './texts';
@@ -52,17 +52,26 @@ export const unawareSigners = (reports: readonly SignatureReport[]) =>
 /** The first of them. What he has not seen is marked. */
 export const unawareSigner = (reports: readonly SignatureReport[]) => unawareSigners(reports)[0];
 
-/**
- * Tells of a thing that came after this signature: with the one in this field, which is later than all
- * those before it, or with none.
- */
+/** Of those who have not signed what stands there, the last one. */
+export function lastBefore(place: LaterPlace, unaware: readonly SignatureReport[]) {
+  const x = place.rect.x + place.rect.width / 2;
+  const y = place.rect.y + place.rect.height / 2;
+  const isThere = ({ page, fieldName, rect }: LaterPlace) =>
+    page === place.page &&
+    fieldName === place.fieldName &&
+    Math.abs(x - rect.x - rect.width / 2) <= rect.width / 2 &&
+    Math.abs(y - rect.y - rect.height / 2) <= rect.height / 2;
+  return unaware.findLast(({ laterPlaces }) => laterPlaces.some(isThere)) ?? unaware[0]!;
+}
+
+/** Tells of a thing that came with the signature in this field, or with none after this one. */
 export function originOf(
   fieldName: string,
   after: SignatureReport,
   reports: readonly SignatureReport[],
 ) {
   const signer = reports.find((report) => fieldName && report.fieldName === fieldName);
-  const former = signer ? peopleOf(reports.slice(0, reports.indexOf(signer))) : [];
+  const former = peopleOf(reports.slice(0, signer ? reports.indexOf(signer) : reports.indexOf(after) + 1));
   const names = (former.length > 0 ? former : [after]).map((report) => nameOf(report, reports));
   return text().addedAfter(text().few([...new Set(names)]), signer ? nameOf(signer, reports) : '');
 }

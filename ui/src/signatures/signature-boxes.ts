@@ -4,7 +4,7 @@ import { type PageLayer, svgElement } from '../viewer/layers';
 import { putAt } from '../viewer/places';
 import { type SignatureCheck, checkOf } from './checking';
 import { findingOf, signerOf } from './judgement';
-import { originOf, peopleOf, unawareSigner } from './later';
+import { lastBefore, originOf, peopleOf, unawareSigners } from './later';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -35,7 +35,10 @@ export const signatureBoxes: PageLayer = {
       });
       const places = laterPlaces(check).filter(({ page }) => page === index.value);
       above.replaceChildren(bars(places));
-      element.replaceChildren(...marks(places), ...buttons);
+      // What came at different times keeps apart, though it may read as one word.
+      const origins = [...new Set(places.map(({ title }) => title))];
+      const marks = origins.map((origin) => mark(places.filter(({ title }) => title === origin), origin));
+      element.replaceChildren(...marks, ...buttons);
     });
   },
 };
@@ -47,10 +50,10 @@ function laterPlaces({ reports, boxes, failure }: SignatureCheck): readonly Plac
     const later = failure.value === undefined ? boxes.value.filter(({ isLater }) => isLater) : [];
     return later.map((box) => ({ ...box, title: text().checking }));
   }
-  const unaware = unawareSigner(known);
-  return (unaware?.laterPlaces ?? []).map((place) => ({
+  const unaware = unawareSigners(known);
+  return (unaware[0]?.laterPlaces ?? []).map((place) => ({
     ...place,
-    title: originOf(place.fieldName, unaware!, known),
+    title: originOf(place.fieldName, lastBefore(place, unaware), known),
   }));
 }
 
@@ -68,9 +71,12 @@ function bars(places: readonly Place[]) {
   const group = window.document.createElement('div');
   group.className = 'later-bars';
   group.append(
-    ...places.map(({ rect, title }) => {
+    ...places.map(({ rect }) => {
       const bar = window.document.createElement('i');
-      bar.title = title;
+      const beside = places.filter(
+        (other) => other.rect.y < rect.y + rect.height && rect.y < other.rect.y + other.rect.height,
+      );
+      bar.title = [...new Set(beside.map(({ title }) => title))].join('. ');
       putAt(bar, { ...rect, x: 0, width: 1 });
       [bar.style.top, bar.style.height] = side(rect.y, rect.height);
       return bar;
@@ -83,16 +89,15 @@ let count = 0;
 
 /** As wide or high on the screen as its part of the page, but never so small that it is overlooked. */
 const side = (begin: number, size: number) => {
-  const length = `max(${size * 100}%, 14px)`;
+  const length = `max(${size * 100}%, 10px)`;
   return [`calc(${(begin + size / 2) * 100}% - ${length} / 2)`, length] as const;
 };
 
 /** A frame around what is new, with a light line and a dark one, so that it is seen on any paper. */
-function marks(places: readonly Place[]) {
-  if (places.length === 0) return [];
+function mark(places: readonly Place[], title: string) {
   const svg = svgElement('svg', { class: 'later-marks page-ground', width: '100%', height: '100%' });
   svg.role = 'img';
-  svg.ariaLabel = [...new Set(places.map(({ title }) => title))].join('. ');
+  svg.ariaLabel = title;
   const pieces = `later-${++count}`;
   svg.innerHTML = `
     <defs>
@@ -115,5 +120,5 @@ function marks(places: readonly Place[]) {
       return piece;
     }),
   );
-  return [svg];
+  return svg;
 }

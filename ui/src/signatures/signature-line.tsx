@@ -8,9 +8,9 @@ import { openTab } from '../workspace/places';
 import { UnsignedCopyButton } from '../workspace/unsigned-copy-button';
 import { checkOf } from './checking';
 import { type Finding, isSound, worstDoubt, worstFinding } from './judgement';
-import { unawareSigner } from './later';
+import { peopleOf, unawareSigner } from './later';
 import { isSigned } from './signed';
-import { summaryOf } from './summary';
+import { summaryOf, warningsOf } from './summary';
 import { text } from './texts';
 import './signatures.css';
 
@@ -53,7 +53,7 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
         </>
       }
     >
-      <ShortText finding={finding}>
+      <ShortText finding={finding} isWarning={!!reports && warningsOf(peopleOf(reports)).length > 0}>
         {reports && summaryOf(reports, isOwnChange)}
         {failure !== undefined && text().notChecked}
         {!reports && failure === undefined && text().checking}
@@ -64,7 +64,8 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
 }
 
 /** Two lines, which begin with what matters most; the rest on demand. */
-function ShortText({ finding, children }: { finding?: Finding; children: ComponentChildren }) {
+function ShortText(props: { finding?: Finding; isWarning: boolean; children: ComponentChildren }) {
+  const { finding, isWarning, children } = props;
   const words = useRef<HTMLSpanElement>(null);
   const [isCut, setCut] = useState(false);
   const [isOpen, setOpen] = useState(false);
@@ -78,7 +79,7 @@ function ShortText({ finding, children }: { finding?: Finding; children: Compone
   }, [children]);
   return (
     <>
-      <span ref={words} class={`signature-words ${isOpen ? '' : 'two-lines'}`} data-finding={finding}>
+      <span ref={words} class={`signature-words ${isOpen || isWarning ? '' : 'two-lines'}`} data-finding={finding}>
         {children}
       </span>
       {(isCut || isOpen) && (

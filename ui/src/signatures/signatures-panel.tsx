@@ -147,7 +147,8 @@ function coverageOf(report: SignatureReport, isLast: boolean) {
   // Its place in the file says nothing where what it stands for was moved or replaced.
   if (finding === 'broken' || (finding === 'changed' && coversWholeDocument)) return undefined;
   if (!coversWholeDocument) return text().earlierVersion;
-  return isLast ? text().wholeDocument : text().wholeBeforeOthers;
+  const isWhole = isLast && report.laterPlaces.length + report.laterAdditions.length === 0;
+  return isWhole ? text().wholeDocument : text().wholeBeforeOthers;
 }
 
 /** Anybody can add a time-stamp to what others have signed, with any time: only a proven one counts. */

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { LaterAddition, SignatureReport } from '../bridge/signatures';
+import { lastBefore, originOf, unawareSigners } from './later';
 import { summaryOf } from './summary';
 
 const signed = (signerCommonName: string, later: Partial<SignatureReport> = {}) =>
@@ -61,8 +62,8 @@ it('says where something came later, and never what it says', () => {
     return summaryOf([signed('Ana', { laterPlaces: page === null ? [] : [on(page)], laterAdditions })]);
   };
   expect(alone(0, true)).toBe(
-    'Signed by “Ana”. What came later is marked pink on page 1. ' +
-      'Other programs may show something else in what came later on page 1.',
+    'Other programs may show something else in what came later on page 1. ' +
+      'Signed by “Ana”. What came later is marked pink on page 1.',
   );
   expect(alone(null, false)).toBe('Signed by “Ana”. New, but not seen here: the field “a”.');
 });
@@ -71,10 +72,18 @@ it('says of each signer what nobody signed since', () => {
   const ana = signed('Ana', { laterPlaces: [on(0, 'Marko'), on(0)] });
   const marko = signed('Marko', { laterPlaces: [on(0)] });
   expect(summaryOf([ana, marko])).toBe(
-    'Signed in turn by “Ana” and “Marko”. What came after “Ana” signed is marked pink on page 1. ' +
-      '“Marko” has not signed all of that on page 1 either. ' +
+    'Not all that is marked pink on page 1 was signed by “Marko”. ' +
+      'Signed in turn by “Ana” and “Marko”. What came after “Ana” signed is marked pink on page 1. ' +
       'Point at a bar beside the paper to see who added that.',
   );
+});
+
+it('tells of each mark who had signed before, also where two read as one word', () => {
+  const at = (x: number) => ({ ...on(0), rect: { x, y: 0.5, width: 0.1, height: 0.1 } });
+  const reports = [signed('Ana', { laterPlaces: [at(0.1), at(0.2)] }), signed('Marko', { laterPlaces: [at(0.2)] })];
+  const unaware = unawareSigners(reports);
+  const titles = reports[0]!.laterPlaces.map((place) => originOf('', lastBefore(place, unaware), reports));
+  expect(titles).toEqual(['Added after “Ana” signed', 'Added after “Ana” and “Marko” signed']);
 });
 
 it('counts pages as people do', () => {
@@ -95,7 +104,8 @@ it('tells signers apart whose names look alike', () => {
   expect(summaryOf([ana, other, signed('Boris')])).toBe(
     'Signed in turn by “Ana” (certificate issued by “State”), ' +
       '“ANA” (another certificate issued by “Eve”) and “Boris”. ' +
-      'What came after “Ana” (certificate issued by “State”) signed is marked pink on page 1.',
+      'What came after “Ana” (certificate issued by “State”) signed is marked pink on page 1. ' +
+      'Point at a bar beside the paper to see who added that.',
   );
   expect(summaryOf([ana, ana])).not.toContain('certificate issued');
 });

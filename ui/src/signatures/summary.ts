@@ -1,4 +1,4 @@
-import type { LaterAddition, SignatureReport } from '../bridge/signatures';
+import type { LaterAddition, LaterPlace, SignatureReport } from '../bridge/signatures';
 import {
   type Finding,
   coveringOf,
@@ -35,7 +35,7 @@ function unsoundSummary(
 ) {
   const names = namesWith(finding, reports);
   const covering = coveringOf(reports, reports);
-  const later = finding === 'unclear' ? laterPages(unawareSigner(reports)) : [];
+  const later = finding === 'unclear' ? pagesOf(unawareSigner(reports)?.laterPlaces ?? []) : [];
   return [
     text().summaries[finding](names),
     later.length > 0 && text().laterIsMarked(later, ''),
@@ -51,6 +51,7 @@ function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
   const later = laterThan(signers);
   const isUnchanged = finding === 'unchanged' && later.length === 0;
   return [
+    ...warningsOf(signers),
     isUnchanged && people.length < 2
       ? text().summaries.unchanged(namesWith(finding, reports))
       : text().signedInTurn(signers.map((report) => nameOf(report, reports))),
@@ -75,31 +76,39 @@ function laterThan(signers: readonly SignatureReport[]) {
   const [first, ...others] = unawareSigners(signers);
   if (!first) return [];
   const { laterPlaces: places, laterAdditions: additions } = first;
-  const pagesOf = (things: readonly { page: number | null }[]) =>
-    pageNumbers(things.flatMap(({ page }) => page ?? []));
-  const unclear = pagesOf(additions.filter(({ isUnclear }) => isUnclear));
   const unseen = additions.filter((addition) => !places.some(({ page }) => page === addition.page));
-  const pink = pagesOf(places.filter(({ isPagePink }) => isPagePink));
   const after = signers.length > 1 ? nameOf(first, signers) : '';
   return [
     places.length > 0 && text().laterIsMarked(pagesOf(places), after),
-    unclear.length > 0 && text().isUnclear(unclear),
     unseen.length > 0 && text().isUnseen(text().few([...new Set(unseen.map(nameOfAddition))])),
-    ...others.map((signer) => {
-      // Whoever signed later vouches for what came with it, and is named there.
-      const unsigned = signer.laterPlaces.filter(({ fieldName }) => !fieldName);
-      return unsigned.length > 0 && text().norSigned(nameOf(signer, signers), pagesOf(unsigned));
-    }),
-    new Set(places.map(({ fieldName }) => fieldName)).size > 1 && text().pointAtBars,
-    pink.length > 0 && text().isPink(pink),
+    (others.length > 0 || new Set(places.map(({ fieldName }) => fieldName)).size > 1) &&
+      text().pointAtBars,
   ];
+}
+
+const pagesOf = (things: readonly { page: number | null }[]) =>
+  pageNumbers(things.flatMap(({ page }) => page ?? []));
+
+/** What nobody may overlook, before all names, which can be long. */
+export function warningsOf(signers: readonly SignatureReport[]) {
+  const [first, ...others] = unawareSigners(signers);
+  if (!first) return [];
+  const unclear = pagesOf(first.laterAdditions.filter(({ isUnclear }) => isUnclear));
+  const pink = pagesOf(first.laterPlaces.filter(({ isPagePink }) => isPagePink));
+  // Whoever signed later vouches for what came with it, and is named there.
+  const isUnsigned = ({ fieldName }: LaterPlace) => !fieldName;
+  const unaware = others.filter(({ laterPlaces }) => laterPlaces.some(isUnsigned));
+  const names = unaware.map((signer) => nameOf(signer, signers));
+  const unsigned = pagesOf(unaware.flatMap(({ laterPlaces }) => laterPlaces.filter(isUnsigned)));
+  return [
+    names.length > 0 && text().norSigned(text().few(names), unsigned),
+    unclear.length > 0 && text().isUnclear(unclear),
+    pink.length > 0 && text().isPink(pink),
+  ].filter((warning) => typeof warning === 'string');
 }
 
 const nameOfAddition = ({ kind, fieldName, page }: LaterAddition) =>
   text().additions[kind](quoted(fieldName), `${(page ?? 0) + 1}`);
-
-const laterPages = (unaware: SignatureReport | undefined) =>
-  pageNumbers(unaware?.laterPlaces.map(({ page }) => page) ?? []);
 
 const doubtsAbout = (signers: readonly SignatureReport[]) =>
   doubts.map((doubt) => {

@@ -79,8 +79,8 @@ export const text = texts({
     by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
   ],
   norSigned: (signer: string, pages: readonly string[]) => [
-    `${signer} has not signed all of that ${onPages(pages)} either.`,
-    `Ni potpis ${signer} ne obuhvata sve to: ${strane(pages)}.`,
+    `Not all that is marked pink ${onPages(pages)} was signed by ${signer}.`,
+    `Nije sve što je označeno ružičasto (${strane(pages)}) obuhvaćeno potpisom ${signer}.`,
   ],
   pointAtBars: [
     'Point at a bar beside the paper to see who added that.',
@@ -215,7 +215,7 @@ export const text = texts({
   ],
   addedLater: (pages: readonly string[]) => [
     `Something was added ${onPages(pages)}.`,
-    `Dodato: ${strane(pages)}.`,
+    `Na ${pages.length > 1 ? 'stranama' : 'strani'} ${malo(pages)} je nešto dodato.`,
   ],
   obstacles: {
     certificateIsMissing: [
@@ -250,8 +250,8 @@ export const text = texts({
   covers: ['Covers', 'Obuhvata'],
   wholeDocument: ['The whole document', 'Ceo dokument'],
   wholeBeforeOthers: [
-    'The whole document, but not the signatures after it',
-    'Ceo dokument, bez potpisa posle njega',
+    'The whole document, but not what came after it',
+    'Ceo dokument, bez onoga što je dodato posle njega',
   ],
   earlierVersion: ['An earlier version of the document', 'Raniju verziju dokumenta'],
   qualified: ['Qualified signature', 'Kvalifikovan potpis'],

@@ -45,7 +45,7 @@ class CopiedText {
     this.#answers = page.paragraphs.flatMap((paragraph, index) => {
       const { beforeCharacter } = paragraph.block;
       const next = page.paragraphs.slice(index).find(({ block }) => block.editable);
-      return beforeCharacter > 0 ? [{ place: next!.start + beforeCharacter, paragraph }] : [];
+      return next && beforeCharacter > 0 ? [{ place: next.start + beforeCharacter, paragraph }] : [];
     });
   }
 

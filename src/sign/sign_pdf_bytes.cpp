@@ -1,6 +1,3 @@
-#include "signing_body.h"
-
-#include "asked_field.h"
 #include "base/app_error.h"
 #include "base/uuid.h"
 #include "cert/signer_kind.h"
@@ -12,6 +9,10 @@
 #include "morvel/tsp/tsa_client.h"
 #include "output_check.h"
 #include "page_geometry.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/widgets.h"
+#include "sign_pdf.h"
 #include "signable.h"
 #include "signature_appearance.h"
 #include "trust/timestamp_server.h"
@@ -33,6 +34,40 @@ auto with_context(const char* context, Step step) {
     }
 }
 
+bool is_empty_signature_field(QPDFObjectHandle widget) {
+    // A widget apart from its field would have to be changed as well.
+    const bool is_field = pdfobj::is_widget(widget) && widget.hasKey("/T");
+    const auto attribute = [&](const char* key) {
+        return pdfobj::inherited_field_attribute(widget, key);
+    };
+    return is_field && attribute("/FT").isNameAndEquals("/Sig") && attribute("/V").isNull() &&
+           attribute("/Lock").isNull() && attribute("/SV").isNull();
+}
+
+// Boxes are rounded on their way from the window.
+bool holds(const Rect& one, const Rect& other) {
+    constexpr double points = 2;
+    return one.left - points <= other.left && one.bottom - points <= other.bottom &&
+           other.right <= one.right + points && other.top <= one.top + points;
+}
+
+// The widget where the document asks to be signed, if the signature's box was laid into it. One
+// that wants more than a signature is left alone: it can lock fields or allow only some
+// certificates. With `fills_it` the box has to take all of it.
+std::optional<QPDFObjectHandle> find_asked_field(const pdfobj::Document& document, std::size_t page,
+                                                 const morvel::RectPlacement& box, bool fills_it) {
+    const Rect place{box.x1, box.y1, box.x2, box.y2};
+    for (const auto& [position, widget] :
+         pdfobj::page_annot_refs(pdfobj::page_at(document, page))) {
+        const auto rect = pdfobj::read_rect(QPDFObjectHandle(widget).getKey("/Rect"));
+        if (!rect || !is_empty_signature_field(widget) || !pdfobj::qualified_field_name(widget))
+            continue;
+        const Rect field = rect->normalised();
+        if (holds(field, place) && (!fills_it || holds(place, field))) return widget;
+    }
+    return std::nullopt;
+}
+
 void place_signature(const SignRequest& request, const SharedBytes& file,
                      morvel::SignerConfig& config) {
     const pdfobj::Document document = pdfobj::Document::open(file);
@@ -47,8 +82,8 @@ void place_signature(const SignRequest& request, const SharedBytes& file,
     // Portals expect the field itself where it was prepared.
     const bool fills_field = request.profile != SigningProfile::Standard;
     if (const auto asked = find_asked_field(document, request.rect->page, box, fills_field)) {
-        config.asked_field = asked->id;
-        config.field_name = asked->name;
+        config.asked_field = pdfobj::id_of(*asked);
+        config.field_name = pdfobj::qualified_field_name(*asked).value();
     }
     config.appearance = {
         std::make_shared<SignatureAppearance>(
