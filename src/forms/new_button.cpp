@@ -73,6 +73,9 @@ std::function<void()> mend_for(QPDFObjectHandle widget) {
     const std::string state = "/" + pdfobj::widget_on_state(widget).value_or("Yes");
     QPDFObjectHandle look = pdfobj::entry_of(states_of(widget), state);
     if (look.isNull()) return nullptr;
+    // Poppler takes a list of looks that stands in an object of its own for a single one.
+    if (states_of(widget).isIndirect())
+        return [=] { own_dictionary(own_dictionary(widget, "/AP"), "/N"); };
     // Some programs give the chosen state no name.
     if (state == "/") return [=] { name_state(widget); };
     // Others change the value or the look alone. The value counts, unless it means no button.

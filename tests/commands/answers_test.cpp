@@ -246,10 +246,11 @@ TEST_F(Answers, AreTickedWhereTheValueSaysSo) {
                         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
                         "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
                         "<</Subtype/Widget/F 4/FT/Btn/T(tick)/Rect[100 300 110 310]/AS/Off/V" +
-                            std::string(value) + "/AP<</N<</Off 5 0 R/Yes 6 0 R>>>>>>",
+                            std::string(value) + "/AP<</N 7 0 R>>>>",
                         stream_object("", "/Subtype/Form/BBox[0 0 10 10]"),
                         stream_object("BT /F 1 Tf 1 1 Td (X) Tj /ZaDb 9 Tf 1 0 Td (3) Tj ET",
-                                      "/Subtype/Form/BBox[0 0 10 10]" + fonts)}));
+                                      "/Subtype/Form/BBox[0 0 10 10]" + fonts),
+                        "<</Off 5 0 R/Yes 6 0 R>>"}));
         EXPECT_EQ(exported(), is_ticked ? "✔\n" : "\n") << value;
         text("save_document", {{"outputPath", out}, {"meta", {{"title", "Form"}}}});
         EXPECT_EQ(drawn_box(out).right > 105, is_ticked) << value;
