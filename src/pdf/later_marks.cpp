@@ -460,7 +460,9 @@ OtherReaders other_readers_of(QPDFObjectHandle annotation) {
             others.is_clear = others.show_alike = false;
         }
     }
-    if (!others.show_alike || !look.isStream()) others.rooms.push_back(*room);
+    // Markers without a look are drawn alike, or not at all where they are white.
+    const bool is_sign = annotation.getKey("/Subtype").isNameAndEquals("/Text");
+    if (!others.show_alike || (is_sign && !look.isStream())) others.rooms.push_back(*room);
     return others;
 }
 

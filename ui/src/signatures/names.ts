@@ -18,9 +18,12 @@ function apart(name: string) {
   return runsLeft.test(seen) ? `\u2068${seen}\u2069` : seen;
 }
 
+/** Also what only looks like quotation marks, such as two apostrophes. */
+const quotes = /[\p{Quotation_Mark}\p{Pi}\p{Pf}ʹʺʻʼʽˮ˝˵˶״‘-‟′-‷⁗❛-❠〃´`]+/gu;
+
 /** For what is called as its maker likes: a field "none", a signer "Ana after lowering the rent". */
 export function quoted(name: string, longest = 40) {
-  const seen = [...apart(name.replace(/[\p{Pi}\p{Pf}"„‟‚]/gu, "'"))];
+  const seen = [...apart(name.replace(quotes, "'"))];
   const isLong = seen.length > longest;
   return `“${isLong ? `${seen.slice(0, longest).join('').trim()}…` : seen.join('')}”`;
 }

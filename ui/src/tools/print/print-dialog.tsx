@@ -15,6 +15,9 @@ import type { OpenDocument } from '../../documents/open-document';
 import { withRecordedDrawings } from '../../drawings/annotated';
 import { formatNumber } from '../../language/language';
 import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
+import { checkOf } from '../../signatures/checking';
+import { unawareSigner } from '../../signatures/later';
+import { isSigned } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
 import { Failure } from '../../widgets/failure';
@@ -139,6 +142,8 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
     return true;
   }
 
+  const reports = isSigned(document) ? checkOf(document).reports.value : undefined;
+  const hasMarks = !!reports && !!unawareSigner(reports)?.laterPlaces.length;
   const documentPaper =
     paperLike(first)?.label ??
     `${formatNumber(first.width / millimetre)} × ${formatNumber(first.height / millimetre)} mm`;
@@ -156,6 +161,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
         <div class="print-fields">
           <Failure reason={copyFailure.value} />
           {lacksTyped.value && <Failure reason={text().withoutTyped} />}
+          {hasMarks && <p class="field-hint">{text().withoutMarks}</p>}
           {/* In one element, so that what has the focus below is not moved when they arrive. */}
           <div class="print-printer">
             {printer ? (
