@@ -153,7 +153,14 @@ bool is_plain_picture(QPDFObjectHandle image) {
         (mask.getDict().hasKey("/SMask") || is_stencil(mask.getDict()) != soft_mask.isNull() ||
          !is_plain_picture(mask)))
         return false;
-    if (is_stencil(entries)) return true;
+    // Some readers take a mask in other colours, or one that lets nothing through, for none.
+    if (!soft_mask.isNull() &&
+        !soft_mask.getDict().getKey("/ColorSpace").isNameAndEquals("/DeviceGray"))
+        return false;
+    if (is_stencil(entries)) {
+        const std::string order = entries.getKey("/Decode").unparseResolved();
+        return order == "null" || order == "[ 0 1 ]" || order == "[ 1 0 ]";
+    }
     const auto packed = pdfobj::read_stream(image);
     return packed && !entries.hasKey("/Decode") && is_plain_space(entries.getKey("/ColorSpace")) &&
            pdfobj::decode_picture(*packed, {1, 1});
@@ -286,6 +293,7 @@ class LookReading {
         require(!state.is_veiled || !subtype.isNameAndEquals("/Form"));
         if (subtype.isNameAndEquals("/Form")) return read(object, state, depth + 1);
         if (!subtype.isNameAndEquals("/Image")) throw Unclear();
+        others_.has_signs = true;
         require(is_plain_picture(object));
         if (is_flat(state.place, 1, 1)) others_.painted.push_back(state.place.bounds({0, 0, 1, 1}));
     }
@@ -343,8 +351,9 @@ class LookReading {
         const auto pieces =
             name == "TJ" ? pdfobj::array_elements(operands[0]) : std::vector{operands.back()};
         for (const std::string_view piece : pieces) {
-            require(pdfobj::string_operand(piece).find_first_of(state.nameless_codes) ==
-                    std::string::npos);
+            const std::string codes = pdfobj::string_operand(piece);
+            others_.has_signs |= codes.find_first_not_of(' ') != std::string::npos;
+            require(codes.find_first_of(state.nameless_codes) == std::string::npos);
         }
     }
 
@@ -410,6 +419,33 @@ bool is_known_without_look(QPDFObjectHandle annotation) {
                                 }));
 }
 
+// What a marker leaves hides nothing.
+bool is_marker(QPDFObjectHandle annotation) {
+    std::vector<double> colour;
+    QPDFObjectHandle parts = annotation.getKey("/C");
+    for (int i = 0; parts.isArray() && i < parts.getArrayNItems(); ++i)
+        colour.push_back(pdfobj::number_of(parts.getArrayItem(i)).value_or(0));
+    return annotation.getKey("/Subtype").isNameAndEquals("/Highlight") && is_light(colour);
+}
+
+// Some readers leave out what lacks these, whatever its look is, and mark the words themselves.
+bool is_shown_by_look(QPDFObjectHandle annotation) {
+    static const std::map<std::string, const char*> places{{"/Highlight", "/QuadPoints"},
+                                                           {"/Underline", "/QuadPoints"},
+                                                           {"/Squiggly", "/QuadPoints"},
+                                                           {"/StrikeOut", "/QuadPoints"},
+                                                           {"/Polygon", "/Vertices"},
+                                                           {"/PolyLine", "/Vertices"},
+                                                           {"/Line", "/L"},
+                                                           {"/Ink", "/InkList"}};
+    const auto known = places.find(annotation.getKey("/Subtype").unparseResolved());
+    if (known == places.end()) return true;
+    QPDFObjectHandle place = annotation.getKey(known->second);
+    return place.isArray() && place.getArrayNItems() > 0 &&
+           (known->first != "/Highlight" ||
+            (is_marker(annotation) && is_known_without_look(annotation)));
+}
+
 // Viewers fill the places of these themselves, as they have no look.
 bool is_filled(QPDFObjectHandle annotation) {
     QPDFObjectHandle subtype = annotation.getKey("/Subtype");
@@ -418,15 +454,6 @@ bool is_filled(QPDFObjectHandle annotation) {
            !characteristics.getKeyIfDict("/BC").isNull() || annotation.hasKey("/IC") ||
            subtype.isNameAndEquals("/Stamp") || subtype.isNameAndEquals("/Highlight") ||
            (subtype.isNameAndEquals("/FreeText") && annotation.hasKey("/C"));
-}
-
-// What a marker leaves hides nothing.
-bool is_marker(QPDFObjectHandle annotation) {
-    std::vector<double> colour;
-    QPDFObjectHandle parts = annotation.getKey("/C");
-    for (int i = 0; parts.isArray() && i < parts.getArrayNItems(); ++i)
-        colour.push_back(pdfobj::number_of(parts.getArrayItem(i)).value_or(0));
-    return annotation.getKey("/Subtype").isNameAndEquals("/Highlight") && is_light(colour);
 }
 
 }  // namespace
@@ -440,13 +467,14 @@ OtherReaders other_readers_of(QPDFObjectHandle annotation) {
     if (!room || (look.isNull() && !looks.isNull() && is_off)) return others;
     // Only boxes have several looks: elsewhere some readers find none, and draw their own.
     const bool is_found = look.isStream() && (looks.getKeyIfDict("/N").isStream() || is_box);
-    constexpr long long hidden = 2;
+    constexpr long long hidden = 1 | 2;  // to some, or to all
     QPDFObjectHandle flags = annotation.getKey("/F");
     others.show_alike =
         (flags.isNull() || (flags.isInteger() && !(flags.getIntValue() & hidden))) &&
         !annotation.hasKey("/OC") && !annotation.hasKey("/Kids") &&
         !annotation.getKey("/Subtype").isNameAndEquals("/Popup") &&
-        (looks.isNull() ? is_known_without_look(annotation) : is_found);
+        (looks.isNull() ? is_known_without_look(annotation)
+                        : is_found && is_shown_by_look(annotation));
     const bool is_drawn_anew =
         !is_found || annotation.getKey("/Subtype").isNameAndEquals("/Highlight");
     if (is_drawn_anew && is_filled(annotation) && !is_marker(annotation))

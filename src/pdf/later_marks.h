@@ -11,6 +11,7 @@ struct OtherReaders {
     bool show_alike = true;
     // False when nobody can tell what all of them make of it, or where they paint it.
     bool is_clear = true;
+    bool has_signs = false;  // letters or pictures: some readers see them where others see nothing
     std::vector<Rect> rooms = {};    // where some of them may show something, and nobody knows what
     std::vector<Rect> painted = {};  // and these all over
 };

@@ -337,6 +337,12 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
             place.filled.box = view.box_of(place.rect);
             place.filled.is_silent |=
                 only_asks(place, arrivals.back().former, view.scale / marks.unit);
+            const Image& present = arrivals.back().present.picture;
+            if (place.others.has_signs &&
+                is_blank(present, place.filled.box.intersected(area_of(present)))) {
+                place.others.rooms.push_back(place.rect);
+                place.addition.is_unclear = true;
+            }
             if (place.former) fields.push_back(place);
         }
     }

@@ -609,6 +609,10 @@ TEST_F(CoveredPages, WhatOtherProgramsMayShowOtherwiseIsUnclear) {
              Case{"under a mask", true, in_state("<</SMask<</S/Alpha/G 90 0 R>>>>")},
              Case{"turned round", true, in_state("<</TR<</FunctionType 2/Domain[0 1]/N 1>>>>")},
              Case{"with an unknown entry", true, in_state("<</New 1>>")},
+             Case{"under a veil that is no number", true, in_state("<</ca(1)>>")},
+             Case{"another colour by the name of grey", true,
+                  coloured("/DeviceGray cs 0 sc", "/DeviceGray" + grey)},
+             Case{"of which nothing is seen", true, coloured("1 g")},
          }) {
         SCOPED_TRACE(test.name);
         const auto first =
