@@ -11,7 +11,6 @@
 #include "paper.h"
 #include "pdfobj/page_painting.h"
 #include "photographs.h"
-#include "typesetting.h"
 
 namespace orvan::ocr {
 
@@ -55,10 +54,8 @@ bool may_be_turned(const std::vector<Word>& words) {
 
 std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& picture) {
     std::vector<SeenWord> words;
-    for (const Word& word : read) {
-        const float letter_height = word.line.size - word.line.descent;
-        words.push_back({word, sample_word_colours(picture, word.box, letter_height)});
-    }
+    for (const Word& word : read)
+        words.push_back({word, sample_word_colours(picture, word.box)});
     find_typesetting(picture, words);
     prove_words(picture, words);
     return words;
