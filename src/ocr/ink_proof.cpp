@@ -28,12 +28,6 @@ float whole(const Ink& ink) {
     return overlap(ink, 0, ink);
 }
 
-void add(Ink& ink, std::ptrdiff_t at, const Ink& letter, float times = 1) {
-    const std::ptrdiff_t end = std::min(std::ssize(letter.values), std::ssize(ink.values) - at);
-    for (std::ptrdiff_t i = std::max<std::ptrdiff_t>(-at, 0); i < end; ++i)
-        ink.values[static_cast<std::size_t>(at + i)] += times * letter.at(i);
-}
-
 // What one has where the other has less all around: an accent, say, or a comma between two letters.
 // Edges may lie a little off.
 Ink beyond(const Ink& ink, const Ink& other, std::ptrdiff_t reach) {

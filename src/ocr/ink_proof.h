@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "base/image.h"
-#include "seen_word.h"
+#include "typesetting.h"
 
 namespace orvan::ocr {
 

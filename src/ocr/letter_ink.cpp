@@ -90,6 +90,12 @@ float likeness(const Ink& ink, std::ptrdiff_t at, const Ink& letter) {
     return 2 * overlap(ink, at, letter) - overlap(letter, 0, letter);
 }
 
+void add(Ink& ink, std::ptrdiff_t at, const Ink& letter, float times) {
+    const std::ptrdiff_t end = std::min(std::ssize(letter.values), std::ssize(ink.values) - at);
+    for (std::ptrdiff_t i = std::max<std::ptrdiff_t>(-at, 0); i < end; ++i)
+        ink.values[static_cast<std::size_t>(at + i)] += times * letter.at(i);
+}
+
 std::ptrdiff_t best_place(const Ink& ink, std::ptrdiff_t near, const Ink& letter,
                           std::ptrdiff_t reach) {
     std::ptrdiff_t best = near;
@@ -109,6 +115,7 @@ PlacedLetters place_letters(const Ink& ink, const std::u32string& text, DrawnLet
     PlacedLetters best;
     for (const char32_t dash : dashes) {
         PlacedLetters placed;
+        Ink rest = ink;  // no letter is explained by what belongs to the one before
         std::ptrdiff_t at = (letters.room() - blank_beside) * ink.height;
         for (char32_t name : text) {
             if (dashes.find(name) != dashes.npos) name = dash;
@@ -117,8 +124,9 @@ PlacedLetters place_letters(const Ink& ink, const std::u32string& text, DrawnLet
                 at = last.at + std::lround(letters.places_of({last.name, name})[1]) * ink.height;
             }
             const Ink& drawn = letters.letter(name);
-            at = best_place(ink, at, drawn, reach);
-            placed.explained += likeness(ink, at, drawn);
+            at = best_place(rest, at, drawn, reach);
+            placed.explained += likeness(rest, at, drawn);
+            add(rest, at, drawn, -1);
             placed.letters.push_back({name, at});
         }
         if (best.letters.empty() || placed.explained > best.explained) best = std::move(placed);

@@ -27,6 +27,9 @@ struct Ink {
 // What the ink from this pixel on has in common with a letter, in squares of ink.
 float overlap(const Ink& ink, std::ptrdiff_t at, const Ink& letter);
 
+// As dark as `times` tells; less than 0 takes the letter out.
+void add(Ink& ink, std::ptrdiff_t at, const Ink& letter, float times = 1);
+
 // How much better the ink from this pixel on is explained by this letter than by blank paper.
 float likeness(const Ink& ink, std::ptrdiff_t at, const Ink& letter);
 

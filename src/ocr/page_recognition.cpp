@@ -11,7 +11,6 @@
 #include "paper.h"
 #include "pdfobj/page_painting.h"
 #include "photographs.h"
-#include "typesetting.h"
 
 namespace orvan::ocr {
 
@@ -55,10 +54,8 @@ bool may_be_turned(const std::vector<Word>& words) {
 
 std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& picture) {
     std::vector<SeenWord> words;
-    for (const Word& word : read) {
-        const float letter_height = word.line.size - word.line.descent;
-        words.push_back({word, sample_word_colours(picture, word.box, letter_height)});
-    }
+    for (const Word& word : read)
+        words.push_back({word, sample_word_colours(picture, word.box)});
     find_typesetting(picture, words);
     prove_words(picture, words);
     return words;
@@ -201,13 +198,14 @@ void sort_by_rows(std::vector<Suspect>& suspects) {
     }
 }
 
-ScannedLook look_of(const SeenWord& seen, const PictureFrame& frame) {
+// `size` is that of its line.
+ScannedLook look_of(const SeenWord& seen, const PictureFrame& frame, double size) {
     const PixelBox& box = seen.word.box;
     return {to_page(frame).bounds({box.x0 - word_margin, box.y0 - word_margin, box.x1 + word_margin,
                                    box.y1 + word_margin}),
             seen.colours.paper, seen.colours.darkest,
             seen.typeface != nullptr ? seen.typeface->name : usual_typefaces().front().name,
-            seen.size / frame.scale};
+            seen.size > 0 ? seen.size / frame.scale : size};
 }
 
 }  // namespace
@@ -242,8 +240,9 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     for (const SeenWord& seen : words) {
         const Word& word = seen.word;
         layer.words.push_back({word.text, place_word(read.frame, word)});
-        if (is_editable) layer.words.back().look = look_of(seen, read.frame);
-        layer.words.back().is_certain = seen.is_proven;
+        LayerWord& written = layer.words.back();
+        if (is_editable) written.look = look_of(seen, read.frame, written.place.size);
+        written.is_certain = seen.is_proven;
         if (is_editable ? seen.is_proven : word.confidence >= doubtful) continue;
         result.suspects.push_back({random_uuid(), page, place_on_page(read, word.box, layer),
                                    word.text, word.confidence,

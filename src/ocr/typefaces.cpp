@@ -15,10 +15,11 @@ const std::vector<Typeface>& usual_typefaces() {
                                     {"DejaVuSerif-Bold", to_bytes(fonts::dejavu_serif_bold())}};
         for (const char* family : {"Times New Roman", "Arial", "Calibri", "Cambria", "Courier New",
                                    "Arial Narrow", "Palatino Linotype", "Century Schoolbook"}) {
-            for (const bool is_bold : {false, true}) {
-                if (const auto face = pdfobj::replacement_for(family, is_bold, false))
-                    found.push_back({face->name, pdfobj::font_program(face->file)});
-            }
+            const auto plain = pdfobj::replacement_for(family, false, false);
+            const auto bold = pdfobj::replacement_for(family, true, false);
+            if (!plain || !bold) continue;
+            for (const auto& face : {*plain, *bold})
+                found.push_back({face.name, pdfobj::font_program(face.file)});
         }
         return found;
     }();

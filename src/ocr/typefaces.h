@@ -14,7 +14,7 @@ struct Typeface {
 };
 
 // Those that letters and statements are usually written in, as far as this computer has them or
-// ones like them.
+// ones like them: each plain one is followed by its bold one.
 const std::vector<Typeface>& usual_typefaces();
 
 // For words written anew; without a name, for such as nobody sees.

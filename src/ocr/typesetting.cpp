@@ -24,26 +24,34 @@ double size_in(const Typeface& typeface, const std::vector<SeenWord*>& words) {
     return std::clamp(middle_of(sizes), line / 2, 2 * line);
 }
 
-// Of words that were set alike.
+// Of words that were set in one size. Some of them may be bold.
 void choose_typeface(const Image& picture, const std::vector<SeenWord*>& words) {
     constexpr std::size_t enough = 8;
     std::vector<SeenWord*> longest = words;
     std::ranges::stable_sort(longest, std::greater(),
                              [](const SeenWord* seen) { return seen->word.text.size(); });
     longest.resize(std::min(longest.size(), enough));
+    const auto explained = [&](const SeenWord* seen, DrawnLetters& letters) {
+        const Ink ink = ink_of_word(picture, seen->word, seen->colours, letters);
+        return place_letters(ink, code_points(seen->word.text), letters).explained;
+    };
+    const std::vector<Typeface>& typefaces = usual_typefaces();
+    std::size_t best = 0;
     float most = std::numeric_limits<float>::lowest();
-    for (const Typeface& typeface : usual_typefaces()) {
-        const double size = size_in(typeface, longest);
-        DrawnLetters letters(typeface.program, size);
-        float explained = 0;
-        for (const SeenWord* seen : longest) {
-            const Ink ink = ink_of_word(picture, seen->word, seen->colours, letters);
-            explained += place_letters(ink, code_points(seen->word.text), letters).explained;
-        }
-        if (explained <= most) continue;
-        most = explained;
-        for (SeenWord* seen : words)
-            std::tie(seen->typeface, seen->size) = std::pair(&typeface, size);
+    for (std::size_t i = 0; i < typefaces.size(); ++i) {
+        DrawnLetters letters(typefaces[i].program, size_in(typefaces[i], longest));
+        float all = 0;
+        for (const SeenWord* seen : longest)
+            all += explained(seen, letters);
+        if (all > most) std::tie(best, most) = std::pair(i, all);
+    }
+    const double size = size_in(typefaces[best], longest);
+    DrawnLetters usual(typefaces[best].program, size), other(typefaces[best ^ 1].program, size);
+    for (SeenWord* seen : words) {
+        constexpr float clearly = 1.1F;
+        const bool is_usual = clearly * explained(seen, usual) >= explained(seen, other);
+        seen->typeface = &typefaces[is_usual ? best : best ^ 1];
+        seen->size = size;
     }
 }
 
@@ -79,25 +87,18 @@ void join_cut_words(std::vector<SeenWord>& words) {
 }  // namespace
 
 void find_typesetting(const Image& picture, std::vector<SeenWord>& words) {
-    std::vector<double> weights;
     std::vector<SeenWord*> rest;
     for (SeenWord& seen : words) {
-        weights.push_back(seen.colours.weight);
         const Line& line = seen.word.line;
         if (line.size > 0 && line.running == Running::Right) rest.push_back(&seen);
     }
-    const double bold = bold_weight(weights);
-    const auto look_of = [&](const SeenWord* seen) {
-        return std::pair(seen->colours.weight > bold, seen->word.line.size);
-    };
     while (!rest.empty()) {
         // How large a line is depends on its letters.
         constexpr float most_different = 1.25F;
-        const auto [is_bold, size] = look_of(middle_of(rest, look_of));
-        const auto is_other = [&, is_bold = is_bold, size = size](const SeenWord* seen) {
-            const auto [other_is_bold, other_size] = look_of(seen);
-            return other_is_bold != is_bold || other_size > most_different * size ||
-                   size > most_different * other_size;
+        const auto size_of = [](const SeenWord* seen) { return seen->word.line.size; };
+        const float usual = size_of(middle_of(rest, size_of));
+        const auto is_other = [&](const SeenWord* seen) {
+            return size_of(seen) > most_different * usual || usual > most_different * size_of(seen);
         };
         const auto members = std::stable_partition(rest.begin(), rest.end(), is_other);
         choose_typeface(picture, {members, rest.end()});

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <functional>
-#include <numbers>
 #include <vector>
 
 namespace orvan::ocr {
@@ -49,22 +48,6 @@ Colour ink_of(std::vector<Colour> pixels, const Colour& paper) {
     for (std::size_t channel = 0; channel < 3; ++channel)
         ink[channel] = static_cast<std::uint8_t>(sums[channel] / taken);
     return ink;
-}
-
-// How thick the strokes of letters are, in pixels: twice what they cover, by the length of their
-// edges. So it hardly matters which letters a word has.
-double stroke_width(const std::vector<Colour>& pixels, std::size_t row_length,
-                    const WordColours& colours) {
-    const auto ink = [&](std::size_t i) { return ink_in(pixels[i], colours); };
-    double covered = 0, edges = 0;
-    for (std::size_t i = 0; i < pixels.size(); ++i) {
-        covered += ink(i);
-        if ((i + 1) % row_length != 0) edges += std::abs(ink(i + 1) - ink(i));
-        if (i + row_length < pixels.size()) edges += std::abs(ink(i + row_length) - ink(i));
-    }
-    // Steps to the right and down are longer than the way that they take together.
-    constexpr double way = std::numbers::pi / 4;
-    return edges > 0 ? 2 * covered / (way * edges) : 0;
 }
 
 }  // namespace
@@ -114,7 +97,7 @@ float ink_in(const Colour& pixel, const WordColours& colours) {
     return share < faintest ? 0 : std::min(share, 1.0F);
 }
 
-WordColours sample_word_colours(const Image& picture, const PixelBox& word, float letter_height) {
+WordColours sample_word_colours(const Image& picture, const PixelBox& word) {
     const PixelArea area = area_around(word, word_margin, picture);
     if (area.is_empty()) return {};
     std::vector<Colour> pixels;
@@ -126,18 +109,7 @@ WordColours sample_word_colours(const Image& picture, const PixelBox& word, floa
     colours.ink = ink_of(pixels, colours.paper);
     colours.darkest = *std::ranges::max_element(
         pixels, {}, [&](const Colour& pixel) { return difference(pixel, colours.paper); });
-    const auto row_length = static_cast<std::size_t>(area.right - area.left);
-    const double height = letter_height > 0 ? letter_height : word.height();
-    colours.weight = stroke_width(pixels, row_length, colours) / height;
     return colours;
-}
-
-// Plain type of any face has an eighth, bold type a sixth at least.
-double bold_weight(const std::vector<double>& weights) {
-    constexpr double boldest_plain = 0.145;
-    constexpr double emphasis = 1.25;  // over the other words
-    if (weights.empty()) return boldest_plain;
-    return std::max(boldest_plain, emphasis * middle_of(weights));
 }
 
 }  // namespace orvan::ocr

@@ -16,7 +16,6 @@ struct WordColours {
     Colour paper{255, 255, 255};
     Colour ink{0, 0, 0};
     Colour darkest{0, 0, 0};  // ink where a stroke fills its pixel, which thin ones hardly do
-    double weight = 0;        // how thick its strokes are, in heights of the line's tall letters
 };
 
 // How far the area that a word is painted over with reaches beyond the word, in pixels.
@@ -47,12 +46,7 @@ Value middle_of(std::vector<Value> values, By by = {}) {
     return *middle;
 }
 
-// What a word looks like on a picture, on light paper or dark. `letter_height` is that of the
-// line's tall letters, by which the thickness of its strokes is judged.
-WordColours sample_word_colours(const Image& picture, const PixelBox& word, float letter_height);
-
-// From which weight on the words of a page are bold. Old type, ink that has run and coarse scans
-// make all of them heavier, and that is no emphasis.
-double bold_weight(const std::vector<double>& weights);
+// What a word looks like on a picture, on light paper or dark.
+WordColours sample_word_colours(const Image& picture, const PixelBox& word);
 
 }  // namespace orvan::ocr

@@ -7,7 +7,6 @@
 #include "base/fonts/dejavu.h"
 #include "base/unicode.h"
 #include "ocr/letter_ink.h"
-#include "ocr/typesetting.h"
 
 namespace orvan::ocr {
 namespace {

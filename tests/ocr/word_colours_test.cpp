@@ -17,37 +17,26 @@ Image word_on_paper(const Colour& paper, const Colour& ink, std::uint32_t stroke
     return image;
 }
 
-TEST(WordColours, PaperInkAndWeight) {
+TEST(WordColours, PaperAndInk) {
     const Colour white{255, 255, 255}, black{0, 0, 0}, yellow{250, 240, 90}, red{180, 20, 10};
     const PixelBox box{20, 20, 80, 40};
-    const WordColours plain = sample_word_colours(word_on_paper(white, black, 2), box, 20);
+    const WordColours plain = sample_word_colours(word_on_paper(white, black, 2), box);
     EXPECT_EQ(plain.paper, white);
     EXPECT_EQ(plain.ink, black);
-    EXPECT_NEAR(plain.weight, 0.12, 0.01);
-    const WordColours heavy = sample_word_colours(word_on_paper(yellow, red, 4), box, 20);
+    const WordColours heavy = sample_word_colours(word_on_paper(yellow, red, 4), box);
     EXPECT_EQ(heavy.paper, yellow);
     EXPECT_EQ(heavy.ink, red);
-    EXPECT_NEAR(heavy.weight, 0.21, 0.01);
-    // The same strokes in a line of taller letters is not so heavy.
-    EXPECT_NEAR(sample_word_colours(word_on_paper(yellow, red, 4), box, 40).weight, 0.105, 0.01);
-    const WordColours light = sample_word_colours(word_on_paper(red, white, 2), box, 20);
+    const WordColours light = sample_word_colours(word_on_paper(red, white, 2), box);
     EXPECT_EQ(light.paper, red);
     EXPECT_EQ(light.ink, white);
 }
 
-TEST(WordColours, BoldWordsStandOutFromTheirPage) {
-    const double clean = bold_weight({0.12, 0.2, 0.13, 0.12});
-    EXPECT_TRUE(0.13 < clean && clean < 0.2) << clean;
-    const double heavy = bold_weight({0.15, 0.16, 0.17, 0.25, 0.16});
-    EXPECT_TRUE(0.17 < heavy && heavy < 0.25) << heavy;
-}
-
 TEST(WordColours, AtAndBeyondTheEdges) {
     const Image dark{10, 10, 3, Bytes(300, 30)};
-    const WordColours all = sample_word_colours(dark, {0, 0, 10, 10}, 10);
+    const WordColours all = sample_word_colours(dark, {0, 0, 10, 10});
     EXPECT_EQ(all.paper, (Colour{255, 255, 255}));  // there is none around it
     EXPECT_EQ(all.ink, (Colour{30, 30, 30}));
-    EXPECT_EQ(sample_word_colours(dark, {50, 50, 60, 60}, 10).ink, (Colour{0, 0, 0}));
+    EXPECT_EQ(sample_word_colours(dark, {50, 50, 60, 60}).ink, (Colour{0, 0, 0}));
 }
 
 }  // namespace
