@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "annotation_texts.h"
-#include "base/packed_values.h"
 #include "base/parallel.h"
 #include "packed_layout.h"
 #include "page_text_cache.h"
@@ -40,13 +39,6 @@ Source find_source(Engine& engine, RequestKind kind, const std::string& document
     });
 }
 
-// What is packed of a page: its own text, and all that people read on it where that is more.
-Bytes pack_texts(const PageTextLayout& own, std::vector<AnnotationText> annotations) {
-    return packed(pack_layout(own), annotations.empty() ? Bytes()
-                                                        : pack_layout(with_annotation_texts(
-                                                              own, std::move(annotations))));
-}
-
 struct ReadPages {
     std::uint64_t version = 0;
     std::vector<SharedBytes> texts;
@@ -72,7 +64,8 @@ ReadPages read_pages(EngineDocument& document, std::size_t first, std::size_t en
     }
     ReadPages read{document.version(), {}};
     for (std::size_t i = 0; i < own.size(); ++i)
-        read.texts.push_back(share(pack_texts(own[i], std::move(annotations[i]))));
+        read.texts.push_back(share(
+            pack_layout(with_annotation_texts(std::move(own[i]), std::move(annotations[i])))));
     return read;
 }
 
@@ -114,9 +107,9 @@ PageTextLayout own_page_text(EngineDocument& document, std::size_t page) {
 }
 
 PageTextLayout unpack_texts(ByteView packed, Texts wanted) {
-    Unpacker values(packed);
-    const Bytes own = values.take<Bytes>(), all = values.take<Bytes>();
-    return unpack_layout(wanted == Texts::OfPage || all.empty() ? own : all);
+    PageTextLayout layout = unpack_layout(packed);
+    if (wanted == Texts::OfPage) std::erase_if(layout, is_of_annotation);
+    return layout;
 }
 
 PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::string& document_id,
