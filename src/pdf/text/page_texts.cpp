@@ -103,20 +103,20 @@ auto with_source(Engine& engine, RequestKind kind, const std::string& document_i
 
 PageTextLayout own_page_text(EngineDocument& document, std::size_t page) {
     const SharedBytes known = document.page_texts()->find(document.version(), page);
-    return known ? unpack_texts(*known, Texts::OfPage) : inspect_page_text(document.pdfium(), page);
+    return known ? unpack_own_text(*known) : inspect_page_text(document.pdfium(), page);
 }
 
-PageTextLayout unpack_texts(ByteView packed, Texts wanted) {
+PageTextLayout unpack_own_text(ByteView packed) {
     PageTextLayout layout = unpack_layout(packed);
-    if (wanted == Texts::OfPage) std::erase_if(layout, is_of_annotation);
+    std::erase_if(layout, is_of_annotation);
     return layout;
 }
 
 PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::string& document_id,
-                              std::size_t page, Texts wanted) {
+                              std::size_t page) {
     return with_source(engine, kind, document_id, [&](const Source& source) {
         if (page >= source.page_count) throw AppError("That page does not exist.");
-        return unpack_texts(*find_pages(source, page, page + 1).front(), wanted);
+        return unpack_layout(*find_pages(source, page, page + 1).front());
     });
 }
 
@@ -138,8 +138,8 @@ std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
 }
 
 void visit_page_texts(Engine& engine, RequestKind kind, const std::string& document_id,
-                      Texts wanted, const std::function<void(std::size_t count)>& start,
-                      const std::function<void(std::size_t page, const PageTextLayout&)>& use) {
+                      const std::function<void(std::size_t count)>& start,
+                      const std::function<void(std::size_t page, PageTextLayout)>& use) {
     with_source(engine, kind, document_id, [&](const Source& source) {
         start(source.page_count);
         const std::size_t parts = (source.page_count + inspected_at_once - 1) / inspected_at_once;
@@ -148,7 +148,7 @@ void visit_page_texts(Engine& engine, RequestKind kind, const std::string& docum
             const std::size_t end = std::min(first + inspected_at_once, source.page_count);
             std::size_t page = first;
             for (const SharedBytes& text : find_pages(source, first, end))
-                use(page++, unpack_texts(*text, wanted));
+                use(page++, unpack_layout(*text));
         });
     });
 }
