@@ -2,7 +2,6 @@
 
 #include "drawings.h"
 #include "pdf/text/annotation_texts.h"
-#include "pdf/text/packed_layout.h"
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/page_order.h"
 
@@ -14,8 +13,9 @@ namespace {
 constexpr std::uint64_t typed_ids = std::uint64_t{1} << 51;
 
 // Empty pages as large as those that were typed on, and nothing else of the document.
-std::vector<Bytes> read_on_blank_pages(const std::map<std::size_t, pdf::PageSize>& sizes,
-                                       const std::vector<AnnotationInput>& drawings) {
+std::vector<pdf::PageTextLayout> read_on_blank_pages(
+    const std::map<std::size_t, pdf::PageSize>& sizes,
+    const std::vector<AnnotationInput>& drawings) {
     const auto document = pdfobj::Document::create_empty();
     std::map<std::size_t, QPDFObjectHandle> pages;
     std::vector<QPDFObjectHandle> list;
@@ -31,9 +31,9 @@ std::vector<Bytes> read_on_blank_pages(const std::map<std::size_t, pdf::PageSize
     for (pdf::AnnotationText& text :
          pdf::read_annotation_texts(document, 0, list.size(), pdf::CharBoxes::Ink))
         texts[text.page].push_back(std::move(text));
-    std::vector<Bytes> layouts;
+    std::vector<pdf::PageTextLayout> layouts;
     for (std::vector<pdf::AnnotationText>& page : texts)
-        layouts.push_back(pdf::pack_layout(pdf::with_annotation_texts({}, std::move(page))));
+        layouts.push_back(pdf::with_annotation_texts({}, std::move(page)));
     return layouts;
 }
 
@@ -54,13 +54,13 @@ std::map<std::size_t, pdf::PageTextLayout> read_typed_texts(
     });
     std::map<std::size_t, pdf::PageTextLayout> texts;
     if (typed.empty()) return texts;
-    std::vector<Bytes> layouts;
+    std::vector<pdf::PageTextLayout> layouts;
     engine.work_apart(
         {.failure = "Could not inspect page text.", .page_count = sizes.size()},
         [&] { layouts = read_on_blank_pages(sizes, typed); }, layouts);
     auto layout = layouts.begin();
     for (const auto& [index, size] : sizes) {
-        texts[index] = pdf::unpack_layout(*layout++);
+        texts[index] = std::move(*layout++);
         for (pdf::TextBlock& block : texts[index])
             block.id += typed_ids;
     }

@@ -109,9 +109,8 @@ Answer extract_text_layout(AppState& state, const Arguments& arguments) {
     const bool with_fonts = arguments.read_optional("fonts", read_flag).value_or(true);
     const bool with_places = arguments.optional_flag("places");
     constexpr RequestKind kind = RequestKind::ReadDocument;
-    const pdf::PageTextLayout layout =
-        pdf::read_page_text(state.engine, kind, document_id, page,
-                            with_places ? pdf::Texts::AllSeen : pdf::Texts::OfPage);
+    pdf::PageTextLayout layout = pdf::read_page_text(state.engine, kind, document_id, page);
+    if (!with_places) std::erase_if(layout, pdf::is_of_annotation);
     std::vector<pdf::TextFont> fonts;
     if (with_fonts) fonts = pdf::read_page_fonts(state.engine, kind, document_id, page, layout);
     FontIds font_ids;

@@ -53,9 +53,9 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
         });
     std::vector<PageReading> readings;
     for (std::size_t i = 0; i < pages.size(); ++i) {
-        readings.push_back({known[i] ? pdf::unpack_texts(*known[i], pdf::Texts::OfPage)
-                                     : pdf::unpack_layout(answers[i].blocks),
-                            std::move(answers[i].drawn), NearbyWords(document, pages[i])});
+        readings.push_back(
+            {known[i] ? pdf::unpack_own_text(*known[i]) : pdf::unpack_layout(answers[i].blocks),
+             std::move(answers[i].drawn), NearbyWords(document, pages[i])});
     }
     return readings;
 }

@@ -168,7 +168,7 @@ std::vector<PageMatches> find_matches(const pdf::TextQuery& query, pdf::Engine& 
                                       const std::string& document_id) {
     if (query.is_empty()) return {};
     return pdf::map_page_texts<PageMatches>(
-        engine, pdf::RequestKind::ReadDocument, document_id, pdf::Texts::AllSeen,
+        engine, pdf::RequestKind::ReadDocument, document_id,
         [&](std::size_t, const pdf::PageTextLayout& blocks) {
             PageMatches found;
             for (const pdf::TextBlock& block : blocks) {

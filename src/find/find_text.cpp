@@ -21,11 +21,11 @@ Matches find_on_page(std::size_t page, const pdf::PageTextLayout& text,
 
 Matches find_text(pdf::Engine& engine, const std::string& document_id,
                   const pdf::TextQuery& query) {
-    const auto pages = pdf::map_page_texts<Matches>(
-        engine, pdf::RequestKind::ReadDocument, document_id, pdf::Texts::AllSeen,
-        [&query](std::size_t page, const pdf::PageTextLayout& text) {
-            return find_on_page(page, text, query);
-        });
+    const auto pages =
+        pdf::map_page_texts<Matches>(engine, pdf::RequestKind::ReadDocument, document_id,
+                                     [&query](std::size_t page, const pdf::PageTextLayout& text) {
+                                         return find_on_page(page, text, query);
+                                     });
     Matches all;
     for (const Matches& page : pages)
         all.insert(all.end(), page.begin(), page.end());

@@ -18,33 +18,33 @@ namespace orvan::forms {
 
 namespace {
 
-// In small letters, from January or Sunday on.
-struct DateNames {
-    std::vector<std::u32string> months, weekdays;
-};
+// In small letters, in the languages that the program speaks. Fields show the first.
+using Names = std::vector<std::vector<std::u32string>>;
 
-DateNames names_in(const char* language) {
-    UErrorCode status = U_ZERO_ERROR;
-    const icu::DateFormatSymbols symbols(icu::Locale::createCanonical(language), status);
-    const auto list = [](const icu::UnicodeString* names, std::int32_t count) {
-        std::vector<std::u32string> all;
-        for (icu::UnicodeString name : std::span(names, static_cast<std::size_t>(count))) {
+Names read_names(const icu::UnicodeString* (icu::DateFormatSymbols::*names)(std::int32_t&) const) {
+    Names all;
+    for (const char* language : {"en", "sr_Latn", "sr_Cyrl"}) {
+        UErrorCode status = U_ZERO_ERROR;
+        const icu::DateFormatSymbols symbols(icu::Locale::createCanonical(language), status);
+        std::int32_t count = 0;
+        const icu::UnicodeString* const first = (symbols.*names)(count);
+        std::vector<std::u32string>& own = all.emplace_back();
+        for (icu::UnicodeString name : std::span(first, static_cast<std::size_t>(count))) {
             std::string text;
-            all.push_back(code_points(name.toLower().toUTF8String(text)));
+            if (!name.isEmpty()) own.push_back(code_points(name.toLower().toUTF8String(text)));
         }
-        return all;
-    };
-    std::int32_t months = 0, weekdays = 0;
-    const icu::UnicodeString* const month_names = symbols.getMonths(months);
-    const icu::UnicodeString* const weekday_names = symbols.getWeekdays(weekdays);
-    return {list(month_names, months), list(weekday_names + 1, weekdays - 1)};  // from 1 on
+    }
+    return all;
 }
 
-// In the languages that the program speaks. Fields show the first.
-const std::vector<DateNames>& date_names() {
-    static const std::vector<DateNames> all = {names_in("en"), names_in("sr_Latn"),
-                                               names_in("sr_Cyrl")};
-    return all;
+const Names& months() {
+    static const Names names = read_names(&icu::DateFormatSymbols::getMonths);
+    return names;
+}
+
+const Names& weekdays() {  // from Sunday on
+    static const Names names = read_names(&icu::DateFormatSymbols::getWeekdays);
+    return names;
 }
 
 // Longer ones before those that they begin with. Many authors write all of them in capitals.
@@ -89,15 +89,13 @@ std::u32string stem_of(std::u32string word) {
 }
 
 // Which of the names begins with the word, counted from 1.
-std::optional<int> place_among(std::vector<std::u32string> DateNames::*list,
-                               const std::u32string& word) {
+std::optional<int> place_among(const Names& languages, const std::u32string& word) {
     if (word.size() < 3) return std::nullopt;
-    for (const DateNames& language : date_names()) {
-        const std::vector<std::u32string>& names = language.*list;
-        for (std::size_t i = 0; i < names.size(); ++i) {
-            if (names[i].starts_with(word) || stem_of(names[i]) == stem_of(word))
-                return static_cast<int>(i) + 1;
-        }
+    for (const std::vector<std::u32string>& names : languages) {
+        const auto name = std::ranges::find_if(names, [&](const std::u32string& own) {
+            return own.starts_with(word) || stem_of(own) == stem_of(word);
+        });
+        if (name != names.end()) return static_cast<int>(name - names.begin()) + 1;
     }
     return std::nullopt;
 }
@@ -107,9 +105,9 @@ std::optional<int> place_among(std::vector<std::u32string> DateNames::*list,
 bool take_word(TypedParts& parts, const std::u32string& word) {
     if (word == U"a" || word == U"am") parts.meridiem = Meridiem::Morning;
     if (word == U"p" || word == U"pm") parts.meridiem = Meridiem::Afternoon;
-    const std::optional<int> month = place_among(&DateNames::months, word);
+    const std::optional<int> month = place_among(months(), word);
     if (!parts.month) parts.month = month;
-    return word.size() < 3 || month || place_among(&DateNames::weekdays, word);
+    return word.size() < 3 || month || place_among(weekdays(), word);
 }
 
 bool is_letter(char32_t character) {
@@ -292,11 +290,11 @@ std::string token_text(const std::string& token, const Moment& moment) {
         case 'd':
             if (token.size() < 3) return padded(unsigned(moment.date.day()), token.size());
             return named(
-                date_names()[0].weekdays[std::chrono::weekday(std::chrono::sys_days(moment.date))
-                                             .c_encoding()]);
+                weekdays()[0]
+                          [std::chrono::weekday(std::chrono::sys_days(moment.date)).c_encoding()]);
         case 'm':
             if (token.size() < 3) return padded(unsigned(moment.date.month()), token.size());
-            return named(date_names()[0].months[unsigned(moment.date.month()) - 1]);
+            return named(months()[0][unsigned(moment.date.month()) - 1]);
         case 'y':
             return token.size() == 2 ? padded(year % 100, 2) : padded(year, 4);
         case 'H':

@@ -84,7 +84,7 @@ std::string export_document_text(Engine& engine, const std::string& document_id)
     };
     check();
     const auto pages = map_page_texts<std::string>(
-        engine, kind, document_id, Texts::AllSeen,
+        engine, kind, document_id,
         [](std::size_t, const PageTextLayout& page) { return ReadPage(page).text; });
     check();  // one may have come in between
     std::string text;

@@ -218,6 +218,7 @@ class ReadingOrder {
 }  // namespace
 
 PageTextLayout with_annotation_texts(PageTextLayout page, std::vector<AnnotationText> annotations) {
+    if (annotations.empty()) return page;
     std::ranges::stable_sort(annotations, {}, place_in_reading);
     ReadingOrder order(std::move(page));
     std::uint64_t next_id = first_annotation_id;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "annotation_texts.h"
-#include "base/packed_values.h"
 #include "base/parallel.h"
 #include "packed_layout.h"
 #include "page_text_cache.h"
@@ -40,13 +39,6 @@ Source find_source(Engine& engine, RequestKind kind, const std::string& document
     });
 }
 
-// What is packed of a page: its own text, and all that people read on it where that is more.
-Bytes pack_texts(const PageTextLayout& own, std::vector<AnnotationText> annotations) {
-    return packed(pack_layout(own), annotations.empty() ? Bytes()
-                                                        : pack_layout(with_annotation_texts(
-                                                              own, std::move(annotations))));
-}
-
 struct ReadPages {
     std::uint64_t version = 0;
     std::vector<SharedBytes> texts;
@@ -72,7 +64,8 @@ ReadPages read_pages(EngineDocument& document, std::size_t first, std::size_t en
     }
     ReadPages read{document.version(), {}};
     for (std::size_t i = 0; i < own.size(); ++i)
-        read.texts.push_back(share(pack_texts(own[i], std::move(annotations[i]))));
+        read.texts.push_back(share(
+            pack_layout(with_annotation_texts(std::move(own[i]), std::move(annotations[i])))));
     return read;
 }
 
@@ -110,20 +103,20 @@ auto with_source(Engine& engine, RequestKind kind, const std::string& document_i
 
 PageTextLayout own_page_text(EngineDocument& document, std::size_t page) {
     const SharedBytes known = document.page_texts()->find(document.version(), page);
-    return known ? unpack_texts(*known, Texts::OfPage) : inspect_page_text(document.pdfium(), page);
+    return known ? unpack_own_text(*known) : inspect_page_text(document.pdfium(), page);
 }
 
-PageTextLayout unpack_texts(ByteView packed, Texts wanted) {
-    Unpacker values(packed);
-    const Bytes own = values.take<Bytes>(), all = values.take<Bytes>();
-    return unpack_layout(wanted == Texts::OfPage || all.empty() ? own : all);
+PageTextLayout unpack_own_text(ByteView packed) {
+    PageTextLayout layout = unpack_layout(packed);
+    std::erase_if(layout, is_of_annotation);
+    return layout;
 }
 
 PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::string& document_id,
-                              std::size_t page, Texts wanted) {
+                              std::size_t page) {
     return with_source(engine, kind, document_id, [&](const Source& source) {
         if (page >= source.page_count) throw AppError("That page does not exist.");
-        return unpack_texts(*find_pages(source, page, page + 1).front(), wanted);
+        return unpack_layout(*find_pages(source, page, page + 1).front());
     });
 }
 
@@ -145,8 +138,8 @@ std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
 }
 
 void visit_page_texts(Engine& engine, RequestKind kind, const std::string& document_id,
-                      Texts wanted, const std::function<void(std::size_t count)>& start,
-                      const std::function<void(std::size_t page, const PageTextLayout&)>& use) {
+                      const std::function<void(std::size_t count)>& start,
+                      const std::function<void(std::size_t page, PageTextLayout)>& use) {
     with_source(engine, kind, document_id, [&](const Source& source) {
         start(source.page_count);
         const std::size_t parts = (source.page_count + inspected_at_once - 1) / inspected_at_once;
@@ -155,7 +148,7 @@ void visit_page_texts(Engine& engine, RequestKind kind, const std::string& docum
             const std::size_t end = std::min(first + inspected_at_once, source.page_count);
             std::size_t page = first;
             for (const SharedBytes& text : find_pages(source, first, end))
-                use(page++, unpack_texts(*text, wanted));
+                use(page++, unpack_layout(*text));
         });
     });
 }

@@ -316,8 +316,8 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
                                              return page_nature(document.pdfium(), page);
                                          });
     auto pages = pdf::map_page_texts<PageWords>(
-        engine, kind, document_id, pdf::Texts::OfPage,
-        [&](std::size_t page, const pdf::PageTextLayout& text) {
+        engine, kind, document_id, [&](std::size_t page, pdf::PageTextLayout text) {
+            std::erase_if(text, pdf::is_of_annotation);
             PageWords found;
             found.hits = search_page(page, text, spec, found.phrases);
             constexpr std::size_t most = 8;  // in columns, some footers have as many

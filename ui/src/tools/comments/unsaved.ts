@@ -16,7 +16,7 @@ export type Writing = NewComment | { kind: 'reply' | 'edit'; item: CommentItem }
 /** Stands for the `id` of a comment that is on its way into the document. */
 export const unsavedId = 'unsaved';
 
-function newItem(page: number, rect: Rect, contents: string, author: string): CommentItem {
+export function newItem(page: number, rect: Rect, contents: string, author: string): CommentItem {
   return {
     id: unsavedId,
     page,
