@@ -1,67 +1,48 @@
 #include "typed_texts.h"
 
+#include <algorithm>
+
 #include "drawings.h"
+#include "pdf/object_edit.h"
 #include "pdf/text/annotation_texts.h"
-#include "pdfobj/structure/page_frame.h"
-#include "pdfobj/structure/page_order.h"
+#include "pdfobj/page_tree.h"
 
 namespace orvan::annotate {
 
 namespace {
 
+constexpr const char* reading_failure = "Could not inspect page text.";
+
 // Apart from those of the document's own annotations.
 constexpr std::uint64_t typed_ids = std::uint64_t{1} << 51;
 
-// Empty pages as large as those that were typed on, and nothing else of the document.
-std::vector<pdf::PageTextLayout> read_on_blank_pages(
-    const std::map<std::size_t, pdf::PageSize>& sizes,
-    const std::vector<AnnotationInput>& drawings) {
-    const auto document = pdfobj::Document::create_empty();
-    std::map<std::size_t, QPDFObjectHandle> pages;
-    std::vector<QPDFObjectHandle> list;
-    for (const auto& [index, size] : sizes) {
-        QPDFObjectHandle page = QPDFObjectHandle::parse("<</Type/Page/Resources<<>>>>");
-        page.replaceKey("/MediaBox", pdfobj::rect_array_object({0, 0, size.width, size.height}));
-        list.push_back(pages[index] = document.qpdf().makeIndirectObject(page));
-    }
-    pdfobj::set_pages(document, list);
+// In a copy of the process: the document has no other annotations there.
+std::vector<pdf::AnnotationText> read_drawn(pdf::EngineDocument& document,
+                                            std::vector<AnnotationInput> drawings) {
+    const pdfobj::Document objects = pdf::read_objects(document, reading_failure);
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+    for (QPDFObjectHandle page : pages)
+        page.removeKey("/Annots");
     for (const AnnotationInput& drawing : drawings)
-        add_drawing(document, pages.at(drawing.page), drawing);
-    std::vector<std::vector<pdf::AnnotationText>> texts(list.size());
-    for (pdf::AnnotationText& text :
-         pdf::read_annotation_texts(document, 0, list.size(), pdf::CharBoxes::Ink))
-        texts[text.page].push_back(std::move(text));
-    std::vector<pdf::PageTextLayout> layouts;
-    for (std::vector<pdf::AnnotationText>& page : texts)
-        layouts.push_back(pdf::with_annotation_texts({}, std::move(page)));
-    return layouts;
+        if (drawing.page < pages.size()) add_drawing(objects, pages[drawing.page], drawing);
+    return pdf::read_annotation_texts(objects, 0, pages.size(), pdf::CharBoxes::Ink);
 }
 
 }  // namespace
 
-std::map<std::size_t, pdf::PageTextLayout> read_typed_texts(
-    pdf::Engine& engine, const std::string& document_id,
-    const std::vector<AnnotationInput>& drawings) {
-    std::vector<AnnotationInput> typed;
-    std::map<std::size_t, pdf::PageSize> sizes;
-    engine.request(pdf::RequestKind::ReadDocument, document_id, [&](pdf::EngineDocument& document) {
-        for (const AnnotationInput& drawing : drawings) {
-            const auto size = document.pdfium().page_size(drawing.page);
-            if (drawing.kind != "text" || !size) continue;
-            sizes.emplace(drawing.page, *size);
-            typed.push_back(drawing);
-        }
-    });
+std::map<std::size_t, pdf::PageTextLayout> read_typed_texts(pdf::Engine& engine,
+                                                            const std::string& document_id,
+                                                            std::vector<AnnotationInput> drawings) {
+    std::erase_if(drawings, [](const AnnotationInput& drawing) { return drawing.kind != "text"; });
     std::map<std::size_t, pdf::PageTextLayout> texts;
-    if (typed.empty()) return texts;
-    std::vector<pdf::PageTextLayout> layouts;
-    engine.work_apart(
-        {.failure = "Could not inspect page text.", .page_count = sizes.size()},
-        [&] { layouts = read_on_blank_pages(sizes, typed); }, layouts);
-    auto layout = layouts.begin();
-    for (const auto& [index, size] : sizes) {
-        texts[index] = std::move(*layout++);
-        for (pdf::TextBlock& block : texts[index])
+    if (drawings.empty()) return texts;
+    std::map<std::size_t, std::vector<pdf::AnnotationText>> pages;
+    for (pdf::AnnotationText& text : engine.request_apart(
+             pdf::RequestKind::ReadDocument, document_id, reading_failure, read_drawn, drawings))
+        pages[text.page].push_back(std::move(text));
+    for (auto& [page, own] : pages) {
+        texts[page] = pdf::with_annotation_texts({}, std::move(own));
+        for (pdf::TextBlock& block : texts[page])
             block.id += typed_ids;
     }
     return texts;

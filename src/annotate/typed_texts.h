@@ -10,8 +10,8 @@ namespace orvan::annotate {
 
 // What people have typed onto the pages of an open document, by page: the window keeps it beside
 // the document, and it is found there all the same. Throws AppError.
-std::map<std::size_t, pdf::PageTextLayout> read_typed_texts(
-    pdf::Engine& engine, const std::string& document_id,
-    const std::vector<AnnotationInput>& drawings);
+std::map<std::size_t, pdf::PageTextLayout> read_typed_texts(pdf::Engine& engine,
+                                                            const std::string& document_id,
+                                                            std::vector<AnnotationInput> drawings);
 
 }  // namespace orvan::annotate
