@@ -20,29 +20,22 @@ struct AddHighlight {
     std::vector<NormRect> quads;
     std::string text, author;
 };
-struct Reply {
+struct CommentPlace {
     std::uint16_t page = 0;
     std::uint64_t annot_index = 0;
+};
+struct Reply : CommentPlace {
     std::string text, author;
 };
-struct EditComment {
-    std::uint16_t page = 0;
-    std::uint64_t annot_index = 0;
+struct EditComment : CommentPlace {
     std::string text;
 };
-struct SetStatus {
-    std::uint16_t page = 0;
-    std::uint64_t annot_index = 0;
+struct SetStatus : CommentPlace {
     bool resolved = false;
     std::string author;
 };
-struct DeleteComment {  // with all answers
-    std::uint16_t page = 0;
-    std::uint64_t annot_index = 0;
-};
-struct MoveComment {
-    std::uint16_t page = 0;
-    std::uint64_t annot_index = 0;
+struct DeleteComment : CommentPlace {};  // with all answers
+struct MoveComment : CommentPlace {
     float x = 0, y = 0;
 };
 
