@@ -59,12 +59,9 @@ class CommentChange {
           frame_(pdfobj::displayed_media_frame(page_)) {}
 
     void apply(const AddNote& note) {
-        const bool is_sideways = frame_.quarter_turns % 2 == 1;
-        const double width = is_sideways ? frame_.box.height() : frame_.box.width();
-        const double height = is_sideways ? frame_.box.width() : frame_.box.height();
         const NormRect icon{in_page(note.x), in_page(note.y),
-                            static_cast<float>(20 / std::max(width, 1.0)),
-                            static_cast<float>(18 / std::max(height, 1.0))};
+                            static_cast<float>(20 / std::max(frame_.width(), 1.0)),
+                            static_cast<float>(18 / std::max(frame_.height(), 1.0))};
         const Rect rect = pdfobj::norm_rect_to_pdf(frame_, icon);
         QPDFObjectHandle annotation = new_comment(note.text, note.author);
         annotation.replaceKey("/Rect", pdfobj::rect_array_object(rect));

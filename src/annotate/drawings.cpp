@@ -226,10 +226,10 @@ int quarter_turns_of(const AnnotationInput& text) {
 float fitting_size(const Drawing& drawing, const std::vector<std::string>& lines, float size) {
     const pdfobj::FreeTextBox text = pdfobj::free_text_box_metrics(lines, size);
     const double around = 2 * text.padding;
-    double width = drawing.frame.box.width() - around, height = drawing.frame.box.height() - around;
-    if ((drawing.frame.quarter_turns + quarter_turns_of(drawing.input)) % 2 == 1)
-        std::swap(width, height);
-    const double share = std::min(width / (text.width - around), height / (text.height - around));
+    const PageFrame page{drawing.frame.box,
+                         drawing.frame.quarter_turns + quarter_turns_of(drawing.input)};
+    const double share = std::min((page.width() - around) / (text.width - around),
+                                  (page.height() - around) / (text.height - around));
     return size * static_cast<float>(std::clamp(share, 0.01, 1.0));
 }
 
@@ -238,9 +238,8 @@ float fitting_size(const Drawing& drawing, const std::vector<std::string>& lines
 // page, unless it was cropped away.
 Rect text_rect(const Drawing& drawing, const pdfobj::FreeTextBox& text) {
     const NormRect& drawn = drawing.input.rect->area;
-    double page_width = std::max(drawing.frame.box.width(), 1.0);
-    double page_height = std::max(drawing.frame.box.height(), 1.0);
-    if (drawing.frame.quarter_turns % 2 == 1) std::swap(page_width, page_height);
+    const double page_width = std::max(drawing.frame.width(), 1.0);
+    const double page_height = std::max(drawing.frame.height(), 1.0);
     // In points from the page's top left, before the text is turned about the middle.
     const double drawn_width = drawn.width * page_width, drawn_height = drawn.height * page_height;
     const double middle_x = drawn.x * page_width + drawn_width / 2;

@@ -101,13 +101,11 @@ void redraw_free_text(const pdfobj::Document& document, QPDFObjectHandle page,
     drawn.style.opacity = static_cast<float>(
         std::clamp(pdfobj::number_of(annotation.getKey("/CA")).value_or(1), 0.0, 1.0));
     const pdfobj::PageFrame frame = pdfobj::displayed_media_frame(page);
-    const bool is_sideways = frame.quarter_turns % 2 == 1;
-    const Rect area = text_area();
-    const double width = is_sideways ? area.height() : area.width();
-    const double height = is_sideways ? area.width() : area.height();
+    const pdfobj::PageFrame area{text_area(), frame.quarter_turns};
     const std::vector<std::string> lines =
-        pdfobj::wrapped_free_text(text, drawn.style.size, static_cast<float>(width));
-    const double missing = pdfobj::free_text_box_metrics(lines, drawn.style.size).height - height;
+        pdfobj::wrapped_free_text(text, drawn.style.size, static_cast<float>(area.width()));
+    const double missing =
+        pdfobj::free_text_box_metrics(lines, drawn.style.size).height - area.height();
     if (missing > 0.01) {
         // The lower side as displayed.
         double* const sides[] = {&rect.bottom, &rect.right, &rect.top, &rect.left};

@@ -18,14 +18,13 @@ PlacedPicture place_picture(const pdfobj::Document& document, ByteView file,
     const double angle = std::fmod(place.angle, 360) * std::numbers::pi / 180;
     const double cosine = std::cos(angle), sine = std::sin(angle);
 
-    const bool is_sideways = place.page_quarter_turns % 2 == 1;
-    const double width = is_sideways ? place.box.height() : place.box.width();
-    const double height = is_sideways ? place.box.width() : place.box.height();
+    const pdfobj::PageFrame box{place.box, place.page_quarter_turns};
+    const double width = box.width(), height = box.height();
     // From the middle of the box to its sides, and to those of the box around the turned picture.
     const Matrix turn{cosine, sine, -sine, cosine, 0, 0};
     const Rect turned = turn.bounds({-width / 2, -height / 2, width / 2, height / 2});
-    const double half_width = (is_sideways ? turned.height() : turned.width()) / 2;
-    const double half_height = (is_sideways ? turned.width() : turned.height()) / 2;
+    const pdfobj::PageFrame around{turned, place.page_quarter_turns};
+    const double half_width = around.width() / 2, half_height = around.height() / 2;
     const double x = (place.box.left + place.box.right) / 2;
     const double y = (place.box.bottom + place.box.top) / 2;
     const Rect rect{x - half_width, y - half_height, x + half_width, y + half_height};
