@@ -251,7 +251,7 @@ TEST_F(Answers, AreTickedWhereTheValueSaysSo) {
                         stream_object("BT /F 1 Tf 1 1 Td (X) Tj /ZaDb 9 Tf 1 0 Td (3) Tj ET",
                                       "/Subtype/Form/BBox[0 0 10 10]" + fonts),
                         "<</Off 5 0 R/Yes 6 0 R>>"}));
-        EXPECT_EQ(exported(), is_ticked ? "✔\n" : "\n") << value;
+        EXPECT_EQ(exported(), is_ticked ? "✔\n" : "☐\n") << value;
         text("save_document", {{"outputPath", out}, {"meta", {{"title", "Form"}}}});
         EXPECT_EQ(drawn_box(out).right > 105, is_ticked) << value;
     }
@@ -286,7 +286,8 @@ TEST_F(Answers, TellWhatIsChosen) {
              "BT /F 12 Tf 2 32 Td (Soup) Tj 0 -14 Td (Salad of peas) Tj 0 -14 Td (Pea) Tj ET",
              "/Subtype/Form/BBox[0 0 40 60]" + fonts),
          stream_object(words)}));
-    EXPECT_EQ(exported(), "✔ letter\n✔ drawing\nnone\n✔ Yes words\nSoup\n✔ Salad of peas\n✔ Pea\n");
+    EXPECT_EQ(exported(),
+              "✔ letter\n✔ drawing\n☐ none\n✔ Yes words\nSoup\n✔ Salad of peas\n✔ Pea\n");
     EXPECT_EQ(found("Pea"), "4 ");
 }
 
@@ -347,7 +348,7 @@ TEST_F(Answers, AreReadFromLeftToRight) {
 // Some forms have their boxes behind the words.
 TEST_F(Answers, ATickIsToldWithTheWordBesideIt) {
     for (const auto& [left, said] :
-         {std::pair{8, "✔ Da Ne\n"}, {38, "Da ✔\tNe\n"}, {118, "Da Ne ✔\n"}}) {
+         {std::pair{8, "✔ Da Ne\n"}, {38, "Da ✔ Ne\n"}, {118, "Da Ne ✔\n"}}) {
         open(build_pdf(
             {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>",
              "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",

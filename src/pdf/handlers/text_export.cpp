@@ -59,19 +59,14 @@ class ReadPage {
 
     void add(const std::string& words, const NormRect& place, bool is_alone) {
         if (words.empty()) return;
-        const double gap = place.x - last_.x - last_.width;
         const bool is_beside = !is_alone && !is_last_alone_ && are_level(place, last_);
-        // "Yes [x]   No [ ]": the tick is none of the next word's.
-        const bool ends_word = text.ends_with(tick) && gap > std::max<double>(gap_, last_.width);
-        if (!text.empty()) text += !is_beside ? "\r\n" : ends_word ? "\t" : " ";
+        if (!text.empty()) text += is_beside ? " " : "\r\n";
         text += words;
-        gap_ = is_beside ? gap : 0;
         last_ = place;
         is_last_alone_ = is_alone;
     }
 
     NormRect last_;
-    double gap_ = 0;  // before it
     bool is_last_alone_ = false;
 };
 

@@ -82,11 +82,11 @@ class Reading {
                 pdfobj::pdf_rect_to_norm(frame, place->normalised().intersected(frame.box));
         }
         const auto shown = pdfobj::shown_appearance(annotation);
-        if (shown && is_kind(annotation, "/Widget")) read_choice(text, annotation);
+        if (is_kind(annotation, "/Widget")) read_choice(text, annotation);
         if (shown && can_show_text(shown->form)) {
             stages_.push_back(stage_of(objects_, page, *shown));
             staged_.push_back(found_.size());
-        } else if (shown ? !text.is_on : text.told.empty()) {
+        } else if (!text.is_on && (shown || text.told.empty())) {
             return;
         }
         found_.push_back(std::move(text));
@@ -94,14 +94,14 @@ class Reading {
 
     // Lists that open show what is chosen alone.
     static void read_choice(AnnotationText& text, QPDFObjectHandle widget) {
-        constexpr long long opens = 1 << 17;
+        constexpr long long opens = 1 << 17, only_pressed = 1 << 16;
         QPDFObjectHandle state = widget.getKey("/AS");
         QPDFObjectHandle type = pdfobj::inherited_field_attribute(widget, "/FT");
         QPDFObjectHandle flags = pdfobj::inherited_field_attribute(widget, "/Ff");
-        text.is_on =
-            type.isNameAndEquals("/Btn") && state.isName() && !state.isNameAndEquals("/Off");
-        if (!type.isNameAndEquals("/Ch") || (flags.isInteger() && (flags.getIntValue() & opens)))
-            return;
+        const long long flag = flags.isInteger() ? flags.getIntValue() : 0;
+        if (type.isNameAndEquals("/Btn") && (flag & only_pressed) == 0)
+            text.is_on = state.isName() && !state.isNameAndEquals("/Off");
+        if (!type.isNameAndEquals("/Ch") || (flag & opens) != 0) return;
         const auto options = pdfobj::read_field_options(widget);
         if (!options) return;
         for (const pdfobj::FormFieldOption& option : *options)

@@ -20,8 +20,9 @@ struct AnnotationText {
     std::string told;
     // Of what can only go as a whole, such as a field: where it stands.
     std::optional<NormRect> whole;
-    // What a drawing or a colour shows as chosen: a button that is on, or some of a list's options.
-    bool is_on = false;
+    // What drawings and colours show: whether a box or radio button is on, and which options of a
+    // list are chosen.
+    std::optional<bool> is_on;
     struct Option {
         std::string label;
         bool is_chosen = false;
@@ -53,8 +54,8 @@ inline bool is_of_annotation(const TextBlock& block) {
     return block.id >= first_annotation_id;
 }
 
-// Stands before whatever is chosen.
-inline constexpr std::string_view tick = "\u2714";
+// Stands before whatever is chosen, and the other one for a box that is empty.
+inline constexpr std::string_view tick = "\u2714", empty_box = "\u2610";
 
 // answers_in_order.cpp: the page's text with that of its annotations, each where people read it.
 PageTextLayout with_annotation_texts(PageTextLayout page, std::vector<AnnotationText> annotations);

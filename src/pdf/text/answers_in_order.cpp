@@ -56,8 +56,8 @@ std::optional<TextBlock> read_as_told(const AnnotationText& shown) {
     return block;
 }
 
-void tick_row(TextRun& run) {
-    run.text.insert(run.text.starts_with('\n') ? 1 : 0, std::string(tick) + " ");
+void mark_row(TextRun& run, std::string_view sign) {
+    run.text.insert(run.text.starts_with('\n') ? 1 : 0, std::string(sign) + " ");
     if (run.char_boxes.empty()) return;
     NormRect place = run.char_boxes.front();
     place.width = 0;
@@ -77,24 +77,24 @@ void tick_chosen(PageTextLayout& rows, std::span<const AnnotationText::Option> o
             const std::u32string row = without_blanks(code_points(text));
             const auto option = std::ranges::find(options, row, letters);
             if (option == options.end()) continue;
-            if (option->is_chosen) tick_row(*run);
+            if (option->is_chosen) mark_row(*run, tick);
             options = {option + 1, options.end()};
         }
     }
 }
 
-// Each form has a sign of its own for a button that is on, or draws one.
-void tick_button(AnnotationText& button) {
+// Each form has signs of its own for its buttons, or draws them.
+void mark_button(AnnotationText& button, std::string_view sign) {
     const bool has_words = std::ranges::any_of(
         button.drawn, [](const TextBlock& block) { return block_text(block).size() > 1; });
-    if (has_words) return tick_row(button.drawn.front().runs.front());
+    if (has_words) return mark_row(button.drawn.front().runs.front(), sign);
     button.drawn.clear();
-    button.told = tick;
+    button.told = sign;
 }
 
 PageTextLayout blocks_of(AnnotationText shown) {
     tick_chosen(shown.drawn, shown.options);
-    if (shown.is_on) tick_button(shown);
+    if (shown.is_on) mark_button(shown, *shown.is_on ? tick : empty_box);
     if (shown.told.empty()) return std::move(shown.drawn);
     std::optional<TextBlock> told = read_as_told(shown);
     return told ? PageTextLayout{std::move(*told)} : std::move(shown.drawn);
@@ -125,6 +125,13 @@ class ReadingOrder {
 
     // At the place of its field, where it has one.
     void add(PageTextLayout answer, const NormRect& place) {
+        // The page may have a box of its own there.
+        const auto is_there = [&](const SeenWord& word) {
+            const double x = word.place.x + word.place.width / 2 - place.x;
+            const double y = word.place.y + word.place.height / 2 - place.y;
+            return !word.is_answer && x > 0 && x < place.width && y > 0 && y < place.height;
+        };
+        if (answer[0].runs[0].text == empty_box && std::ranges::any_of(words_, is_there)) return;
         words_.insert(words_.begin() + place_in_order(place), {answers_.size(), 0, place, true});
         answers_.push_back(std::move(answer));
     }

@@ -81,7 +81,7 @@ class CopiedText {
     // What is chosen is said of the nearest words.
     const ticks = (tick: number, words: number, others: number) => {
       const [one, near, far] = [tick, words, others].map((index) => parts[index]?.paragraph);
-      return parts[tick]?.text.trim() === '✔' && gapBetween(one, near) < gapBetween(one, far);
+      return /^[✔☐]$/.test(parts[tick]?.text.trim() ?? '') && gapBetween(one, near) < gapBetween(one, far);
     };
     // Names and what they are stand below each other as well.
     const paragraphBegin = (index: number) => (/,\s*$/.test(parts[index - 1]!.text) ? ' ' : '\n');
