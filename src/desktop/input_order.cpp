@@ -89,6 +89,7 @@ InputOrder::InputOrder(WebKitWebView* view) : view_(view) {
     g_signal_connect(view, "event", G_CALLBACK(on_event), this);
     g_signal_connect(view, "event-after", G_CALLBACK(on_event_done), this);
     g_signal_connect(view, "load-changed", G_CALLBACK(on_page_loads), this);
+    g_signal_connect(view, "context-menu-dismissed", G_CALLBACK(on_menu_closed), this);
 }
 
 InputOrder::~InputOrder() {
@@ -171,7 +172,13 @@ void InputOrder::on_page_loads(WebKitWebView*, WebKitLoadEvent event, InputOrder
     order->release();
 }
 
-// A menu or an input method may have taken what the page was to answer. Then it is silent although
+// The page is never told that the button was released which opened the view's own menu.
+void InputOrder::on_menu_closed(WebKitWebView*, InputOrder* order) {
+    order->forget_answers();
+    order->release();
+}
+
+// An input method may have taken what the page was to answer. Then it is silent although
 // it has nothing to do: the web view would tell if it were busy with one key or press for as long.
 gboolean InputOrder::on_waiting(gpointer data) {
     constexpr gint64 longest_silence_us = 4'000'000;

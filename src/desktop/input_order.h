@@ -30,6 +30,7 @@ class InputOrder {
     static void on_page_tells(WebKitUserContentManager*, WebKitJavascriptResult* result,
                               InputOrder* order);
     static void on_page_loads(WebKitWebView*, WebKitLoadEvent event, InputOrder* order);
+    static void on_menu_closed(WebKitWebView*, InputOrder* order);
     static gboolean on_waiting(gpointer order);
     bool may_pass(const GdkEvent& event) const;
     void note_passed(GdkEvent& event);
