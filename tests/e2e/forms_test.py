@@ -139,6 +139,8 @@ class Forms(WindowCase):
             field("paid", "Btn", (50, 300), look), field("cash", "Btn", (50, 200), "/Ff 32768" + look)]))
         self.open(self.file)
         for name in ("paid", "cash"):
+            if name == "cash":  # a click that no tool has a use for counts as any other
+                self.use_drawing_tool("rectangle")
             box = f'[data-field="{name}"]'
             left, top = self.middle_of(box)
 

@@ -338,5 +338,8 @@ export function fillAt(document: OpenDocument, { page, x, y }: PagePoint) {
   if (!clicked || filling.obstacle || !filling.takesFocus(clicked)) return false;
   startPageTool(pointer);
   filling.enter(clicked);
+  // What is to be ticked, chosen or pressed there heeds clicks only.
+  const entered = window.document.activeElement;
+  if (entered instanceof HTMLElement) entered.click();
   return true;
 }
