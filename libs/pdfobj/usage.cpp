@@ -106,6 +106,8 @@ QPDFObjectHandle UsageSurvey::ask(const Operation& operation, const Scope& scope
     QPDFObjectHandle object = QPDFObjectHandle::newNull();
     for (const QPDFObjectHandle& list : {scope.resources, scope.of_page, scope.of_drawer})
         if (object.isNull()) object = resource(list, asked->group, asked->name);
+    if (operation.name == "Tf" && !object.isDictionary())
+        usage_.lost_fonts.emplace(scope.owner, name_operand(asked->name));
     follow(object);
     if (!object.isIndirect())
         usage_.followed_names.emplace(asked->group, name_operand(asked->name));

@@ -28,6 +28,8 @@ struct Usage {
     std::set<std::uint32_t> followed;          // whatever contents draw with, and forms that may be
     // The same for what is no object of its own, by its group of resources and its name there.
     std::set<std::pair<std::string, std::string>> followed_names;
+    // Fonts that contents name and nobody finds, by the page or form whose resources lack them.
+    std::set<std::pair<std::uint32_t, std::string>> lost_fonts;
     // Pages and forms that may draw with all that their resources hold.
     std::set<std::uint32_t> unclear;
 

@@ -7,6 +7,7 @@
 #include "pdf/form_tree.h"
 #include "pdf/handlers/rendering.h"
 #include "pdfobj/full_writer.h"
+#include "pdfobj/page_tree.h"
 #include "samples.h"
 
 namespace orvan::pdf {
@@ -41,6 +42,35 @@ TEST(Opening, RepairsWhatPdfiumCannotRead) {
     const std::string_view text = as_text(whole);
     EXPECT_EQ(open_text(share(to_bytes(text.substr(0, text.rfind("xref\n0"))))), "2 pages")
         << "the end is missing";
+}
+
+// Other viewers show no text without a font.
+TEST(Opening, GivesTextAFontWhereItsOwnIsGone) {
+    std::string file(as_text(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 5 0 R"
+         "/Resources<</Font<</F1 7 0 R/F2 8 0 R>>/XObject<</X 6 0 R>>>>>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 5 0 R/Resources 9 0 R>>",
+         stream_object("BT /F1 9 Tf (one) Tj /F2 9 Tf (two) Tj ET /X Do"),
+         stream_object("BT /F3 9 Tf (three) Tj ET",
+                       "/Subtype/Form/BBox[0 0 9 9]/Resources<</Font<</F3 8 0 R>>>>"),
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>", "<</Font<</F1 7 0 R>>>>"})));
+    file.resize(file.find("8 0 obj"));
+    Engine engine;
+    engine_load_document(engine, "a", share(to_bytes(file)), {});
+    engine.request(RequestKind::RenderPage, "a", [](EngineDocument& document) {
+        const auto saved = pdfobj::Document::open(document.pdfium().bytes());
+        const auto font_in = [](QPDFObjectHandle holder, const char* name) {
+            return holder.getKey("/Resources").getKey("/Font").getKey(name).getKey("/BaseFont");
+        };
+        auto pages = pdfobj::read_pages(saved);
+        EXPECT_EQ(font_in(pages.at(0), "/F1").getName(), "/Courier") << "was not lost";
+        EXPECT_EQ(font_in(pages.at(0), "/F2").getName(), "/Helvetica");
+        EXPECT_EQ(font_in(pages.at(1), "/F1").getName(), "/Helvetica") << "with its whole list";
+        QPDFObjectHandle form = pages.at(0).getKey("/Resources").getKey("/XObject").getKey("/X");
+        EXPECT_EQ(font_in(form.getDict(), "/F3").getName(), "/Helvetica");
+    });
 }
 
 TEST(Opening, PageSizesFollowRotationAndInheritance) {

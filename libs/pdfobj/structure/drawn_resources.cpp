@@ -158,4 +158,19 @@ void drop_resources_of(const std::vector<QPDFObjectHandle>& removed,
         resource.names.removeKey(resource.name);
 }
 
+void replace_lost_fonts(const Document& document, const std::vector<QPDFObjectHandle>& pages) {
+    Usage usage;
+    UsageSurvey survey(usage);
+    for (const QPDFObjectHandle& page : pages)
+        survey.add_page(page);
+    if (usage.lost_fonts.empty()) return;
+    QPDFObjectHandle font = document.qpdf().makeIndirectObject(QPDFObjectHandle::parse(
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"));
+    for (const auto& [number, name] : usage.lost_fonts) {
+        QPDFObjectHandle holder = entries_of(document.object({number, 0}));
+        if (!holder.isDictionary()) continue;
+        dictionary_in(dictionary_in(holder, "/Resources"), "/Font").replaceKey(name, font);
+    }
+}
+
 }  // namespace orvan::pdfobj

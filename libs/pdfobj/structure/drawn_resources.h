@@ -18,4 +18,8 @@ Usage keep_only_drawn(const Document& document, const std::vector<QPDFObjectHand
 void drop_resources_of(const std::vector<QPDFObjectHandle>& removed,
                        const std::vector<QPDFObjectHandle>& kept);
 
+// Viewers show text in Helvetica where the font is gone, or leave it out. From now on the resources
+// of such pages and forms say Helvetica.
+void replace_lost_fonts(const Document& document, const std::vector<QPDFObjectHandle>& pages);
+
 }  // namespace orvan::pdfobj

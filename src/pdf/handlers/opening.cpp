@@ -3,6 +3,7 @@
 #include <future>
 #include <utility>
 
+#include "base/short_reading.h"
 #include "morvel/inspect/signature_inventory.h"
 #include "pdf/first_reading.h"
 #include "pdfobj/certificate_lock.h"
@@ -11,6 +12,7 @@
 #include "pdfobj/object_streams.h"
 #include "pdfobj/permissions.h"
 #include "pdfobj/rebuild.h"
+#include "pdfobj/structure/drawn_resources.h"
 #include "pdfobj/structure/page_order.h"
 
 namespace orvan::pdf {
@@ -86,7 +88,12 @@ std::optional<Readable> read_copy(Engine& engine, const SharedBytes& file,
         const auto document =
             pdfobj::Document::open(rebuilt ? share(std::move(*rebuilt)) : file,
                                    {.password = password, .leave_attachments_locked = true});
-        if (damage) pdfobj::set_pages(document, pdfobj::free_pages(document));
+        if (damage) {
+            const std::vector<QPDFObjectHandle> pages = pdfobj::free_pages(document);
+            pdfobj::set_pages(document, pages);
+            // Those of a longer book than that can be read here stay as they are.
+            ShortReading::suffices_for([&] { pdfobj::replace_lost_fonts(document, pages); });
+        }
         copy = share(pdfobj::write_document(document));
     } catch (const std::bad_alloc&) {
         throw;
