@@ -6,6 +6,7 @@
 
 #include "operand.h"
 #include "page_tree.h"
+#include "structure/dictionary_parts.h"
 
 namespace orvan::pdfobj {
 
@@ -17,13 +18,8 @@ QPDFObjectHandle resource(QPDFObjectHandle resources, const char* group, std::st
 
 std::string add_resource(QPDFObjectHandle page, const char* group, QPDFObjectHandle object) {
     QPDFObjectHandle resources = inherited(page, "/Resources");
-    if (!resources.isDictionary()) {
-        resources = page.replaceKeyAndGetNew("/Resources", QPDFObjectHandle::newDictionary());
-    }
-    QPDFObjectHandle entries = resources.getKey(group);
-    if (!entries.isDictionary()) {
-        entries = resources.replaceKeyAndGetNew(group, QPDFObjectHandle::newDictionary());
-    }
+    if (!resources.isDictionary()) resources = dictionary_in(page, "/Resources");
+    QPDFObjectHandle entries = dictionary_in(resources, group);
     for (const auto& [name, entry] : entries.getDictAsMap()) {
         if (object.isIndirect() && id_of(entry) == id_of(object)) return name;
     }
