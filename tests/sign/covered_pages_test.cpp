@@ -30,6 +30,9 @@ Look drawing(const std::string& rect, const std::string& content, const std::str
                                     resources + ">>")}}};
 }
 
+// As some programs fill in fields.
+const std::string letter_between = "BT /F1 8 Tf 4 6 Td (or) Tj q /F1 9 Tf (d) Tj Q (e) Tj ET";
+
 // Some viewers do not put the veil over the group within, and show it in full.
 Look group_under_veil(const std::string& rect) {
     const std::string form = "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<";
@@ -213,6 +216,7 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"one digit", false, drawing(over_digit, white)},
              Case{"note", false, note_below_field()},
              Case{"beyond the page", true, drawing("500 300 640 330", name)},
+             Case{"a letter in another font", true, drawing(beside_text, letter_between)},
              Case{"a large box", false, drawing("10 10 600 680", name)},
              Case{"two places", false, in_two_places()},
              Case{"blackened", false, drawing(over_text, "0 g 0 0 999 999 re f")},
@@ -605,6 +609,7 @@ TEST_F(CoveredPages, WhatOtherProgramsMayShowOtherwiseIsUnclear) {
              Case{"a space without a name", true, coloured("cs")},
              Case{"a text without letters", true, coloured("Tj")},
              Case{"properties of nothing", true, coloured("BDC EMC")},
+             Case{"a letter in another font", true, drawing(beside_text, letter_between)},
              Case{"half clear", false, in_state("<</ca 0.5/BM/Normal/SMask/None>>")},
              Case{"under a mask", true, in_state("<</SMask<</S/Alpha/G 90 0 R>>>>")},
              Case{"turned round", true, in_state("<</TR<</FunctionType 2/Domain[0 1]/N 1>>>>")},
