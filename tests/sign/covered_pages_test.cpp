@@ -627,6 +627,57 @@ TEST_F(CoveredPages, WhatOtherProgramsMayShowOtherwiseIsUnclear) {
     }
 }
 
+// Where the form asks for it, other programs draw what a field's look does not say.
+TEST_F(CoveredPages, ValuesThatOtherProgramsDrawAnewAreUnclear) {
+    const std::string box = "/FT/Btn/AP<</N<</Yes 51 0 R/Off 52 0 R>>>>", text = "/FT/Tx",
+                      list = "/FT/Ch/Ff 131072/Opt[(100)(900)]/AP<</N 51 0 R>>";
+    struct Case {
+        std::string field;
+        const char *empty, *filled;
+        bool is_unclear;
+    };
+    for (const Case& test : {
+             Case{box, "/V/Off/AS/Off", "/V/Yes/AS/Yes", false},
+             Case{box, "/V/Off/AS/Off", "/V/Yes/AS/Off", true},
+             Case{text, "", "/V(100)/AP<</N 51 0 R>>", false},
+             Case{text + "/AA<</F<</S/JavaScript/JS(event.value=\"900\")>>>>", "",
+                  "/V(900)/AP<</N 51 0 R>>", true},
+             Case{list, "", "/I[1]", true},
+         }) {
+        SCOPED_TRACE(test.field + test.filled);
+        const auto field = [&](const char* entries) {
+            return "<</Subtype/Widget/T(Sum)/F 4/Rect[300 300 420 320]" + test.field + entries +
+                   ">>";
+        };
+        const auto look = [](const std::string& content) {
+            return stream_object(content,
+                                 "/Type/XObject/Subtype/Form/BBox[0 0 120 20]/Resources<<"
+                                 "/Font<</F1 5 0 R>>>>");
+        };
+        morvel::SignedFile file(folder.path());
+        Look draft;
+        draft.objects = {
+            {3, morvel::SignedFile::page_head + std::string("/Annots[50 0 R 10 0 R]>>")},
+            {6, "<</Fields[50 0 R 10 0 R]/SigFlags 3/NeedAppearances true>>"},
+            {50, field(test.empty)},
+            {51, look("BT /F1 12 Tf 2 5 Td (100) Tj ET")},
+            {52, look("")}};
+        file.show(draft).sign();
+        draft = drawing(beside_text, name);
+        draft.objects[3] =
+            morvel::SignedFile::page_head + std::string("/Annots[50 0 R 10 0 R 20 0 R]>>");
+        draft.objects[6] = "<</Fields[50 0 R 10 0 R 20 0 R]/SigFlags 3/NeedAppearances true>>";
+        draft.objects[50] = field(test.filled);
+        file.show(draft).sign("second");
+        const auto first = judge(file);
+        EXPECT_FALSE(first.modified_after_signing) << first.summary;
+        const auto found =
+            std::ranges::find(first.later_additions, "Sum", &morvel::LaterAddition::field_name);
+        ASSERT_NE(found, first.later_additions.end()) << first.summary;
+        EXPECT_EQ(found->is_unclear, test.is_unclear);
+    }
+}
+
 // Ink that is no text can be an amount in a scan.
 TEST_F(CoveredPages, OnlyWordsMayBeTouched) {
     struct Case {
