@@ -97,8 +97,11 @@ bool PlainContent::may_stand_here(std::string_view name) const {
             return ends_path(name) || sets_state;
         case Place::Path:
             return is_of_path || sets_state;
+        case Place::SavedText:
+            return has_word("Q Tf Tj TJ g rg k", name);
         case Place::Text:
-            return !is_of_path && !has_word("q Q Do sh BI BT", name);
+            if (name == "q") return may_save_in_text_;
+            return !is_of_path && !has_word("Q Do sh BI BT", name);
         default:
             return !has_word("Td TD Tm T* Tj TJ ' \" ET W W* l c v y h", name) &&
                    (name != "Q" || depth_ > 0);
@@ -118,6 +121,10 @@ bool PlainContent::takes(const Operation& operation) {
     if (!is_alone || !has_its_operands(operation) || !may_stand_here(name)) return false;
     if (name == "q") ++depth_;
     if (name == "Q") --depth_;
+    if (where_ == Place::SavedText && name == "Q")
+        where_ = Place::Text;
+    else if (where_ == Place::Text && name == "q")
+        where_ = Place::SavedText;
     if (name == "BT") where_ = Place::Text;
     if (builds_path(name)) where_ = Place::Path;
     if (name == "W" || name == "W*") where_ = Place::Clip;

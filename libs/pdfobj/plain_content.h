@@ -9,7 +9,10 @@ namespace orvan::pdfobj {
 // stand. Of anything else each reader makes something of its own.
 class PlainContent {
   public:
-    explicit PlainContent(std::string_view content) : content_(content) {}
+    // Some programs save the state within a text, around letters in another font or colour, after
+    // which readers go on at different places. That is taken with `may_save_in_text` only.
+    explicit PlainContent(std::string_view content, bool may_save_in_text = false)
+        : content_(content), may_save_in_text_(may_save_in_text) {}
 
     // Whether all readers take this operation, the next one, for the same. One that is refused
     // counts as if it did not stand there.
@@ -19,11 +22,12 @@ class PlainContent {
 
   private:
     // Within these, most operators have no meaning.
-    enum class Place : std::uint8_t { Page, Text, Path, Clip };
+    enum class Place : std::uint8_t { Page, Text, SavedText, Path, Clip };
 
     bool may_stand_here(std::string_view name) const;
 
     std::string_view content_;
+    bool may_save_in_text_;
     std::size_t end_ = 0;    // of the last operation
     std::size_t depth_ = 0;  // of states that were saved
     Place where_ = Place::Page;

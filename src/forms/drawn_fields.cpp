@@ -112,21 +112,12 @@ bool shows_value(QPDFObjectHandle widget, FormFieldKind kind, bool is_believed,
     return !is_believed || (!letters.empty() && may_differ(widget, value.empty()));
 }
 
-// Whether the document wants its viewers to draw all fields themselves. Each does so in its own
-// way, and some lose ticks, formats and letters by it.
-bool lets_viewers_draw(const pdfobj::Document& document) {
-    QPDFObjectHandle flag =
-        pdfobj::entry_of(pdfobj::entry_of(document.catalog(), "/AcroForm"), "/NeedAppearances");
-    return flag.isBool() && flag.getBoolValue();
-}
-
 // Those in which people can't read what the file gives as their value. Other programs leave out
 // letters that their font lacks, change a value and not its drawing, or leave all drawing to
 // viewers. The fields have to state their parents.
 std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
-    const bool is_draft = lets_viewers_draw(document);
-    // What was signed is what people saw, whatever value stands behind it.
-    const bool is_believed = is_draft || !morvel::has_signatures(document);
+    // What was signed is what people saw, whatever value stands behind it, and whoever is to draw.
+    const bool is_believed = !morvel::has_signatures(document);
     pdfobj::FontTable fonts(standard_width);
     const auto is_stale = [&](const pdfobj::Glance& widget) {
         const FormFieldKind kind = kind_of_field(widget);
@@ -149,7 +140,7 @@ std::vector<QPDFObjectHandle> stale_widgets(const pdfobj::Document& document) {
 }
 
 bool is_settled(const pdfobj::Document& document) {
-    return pdfobj::states_parents(document) && !lets_viewers_draw(document) &&
+    return pdfobj::states_parents(document) && !pdfobj::lets_viewers_draw(document) &&
            stale_widgets(document).empty();
 }
 

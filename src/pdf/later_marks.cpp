@@ -231,11 +231,12 @@ class LookReading {
         const std::string_view content = as_text(bytes);
         static const std::set<std::string_view> of_letters_and_pages{"BI", "BX", "EX",
                                                                      "d0", "d1", "sh"};
-        pdfobj::PlainContent grammar(content);
+        pdfobj::PlainContent grammar(content, true);
         std::vector<State> states{state};  // of those that are open
         const bool is_whole = pdfobj::for_each_operation(content, [&](const Operation& operation) {
             if (!grammar.takes(operation) || of_letters_and_pages.contains(operation.name))
                 throw Unclear();
+            require(operation.name != "q" || grammar.is_complete());  // not within a text
             follow(operation, resources, states, depth);
             return true;
         });

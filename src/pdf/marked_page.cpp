@@ -150,6 +150,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     QPDFObjectHandle signed_page =
         page < signed_pages.size() ? signed_pages[page] : QPDFObjectHandle::newDictionary();
     marked.notes = notes_without_look(signed_page);
+    const bool is_drawn_anew = pdfobj::lets_viewers_draw(document);
     QPDFObjectHandle present = QPDFObjectHandle::newArray(), past = present.shallowCopy();
     for (const morvel::LaterLook& look : looks) {
         QPDFObjectHandle annotation = document.object(look.annotation);
@@ -167,6 +168,10 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         place.addition.is_unclear = !place.others.show_alike;
         place.has_signed_look = is_signed_look(shown, former);
         if (place.has_signed_look) place.others = {};
+        if (is_drawn_anew && morvel::is_field(annotation) && !morvel::shows_its_value(annotation)) {
+            place.addition.is_unclear = true;
+            place.others.rooms.push_back(place.rect);
+        }
         if (place.rect != rect->normalised()) place.others.rooms.push_back(place.rect);
         if (!former.isDictionary()) continue;
         place.former = place_in_list(signed_page, look.annotation);

@@ -1,21 +1,20 @@
 #include "document_bytes.h"
 
 #include <algorithm>
-#include <iterator>
-#include <sstream>
 
 #include "base/app_error.h"
 #include "base/uuid.h"
+#include "morvel/changes/field_value.h"
 #include "morvel/changes/revisions.h"
 #include "morvel/core/errors.h"
 #include "pdf/handlers/opening.h"
 #include "pdf/handlers/saving.h"
 #include "pdf/handlers/signed_look.h"
-#include "pdf/handlers/text_export.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/structure/plain_pages.h"
 #include "pdfobj/structure/shown_annotations.h"
 #include "pdfobj/structure/shown_layers.h"
+#include "pdfobj/structure/widgets.h"
 #include "signable.h"
 
 namespace orvan::sign {
@@ -31,10 +30,11 @@ bool has_sound_table(const SharedBytes& file) {
     }
 }
 
-// Apart from the open document, in which the window may have drawn fields anew.
+// Apart from the open document, in which the window may have drawn fields.
 struct LoadedFile {
     LoadedFile(pdf::Engine& opener, const SharedBytes& file) : engine(opener) {
-        pdf::engine_load_document(engine, id, file, {});
+        pdf::engine_load_document(engine, id, pdf::shown_file(engine, file, {}, file->size()).bytes,
+                                  {});
     }
     ~LoadedFile() { engine.close_document(id); }
 
@@ -42,18 +42,17 @@ struct LoadedFile {
     std::string id = random_uuid();
 };
 
-// Some viewers show the looks that a form has stored, though it asks them to draw its fields anew.
-bool shows_stored_words(pdf::Engine& engine, const std::string& document_id,
-                        const SharedBytes& file) {
-    const bool is_drawn_anew =
-        engine.request(pdf::RequestKind::ReadDocument, document_id,
-                       [](pdf::EngineDocument& document) { return !document.is_file_complete(); });
-    if (!is_drawn_anew) return true;
-    const std::string shown = pdf::export_document_text(engine, document_id);
-    const LoadedFile stored(engine, file);
-    std::istringstream words(pdf::export_document_text(engine, stored.id));
-    return std::all_of(std::istream_iterator<std::string>(words), {},
-                       [&](const std::string& word) { return shown.find(word) != shown.npos; });
+// Whether other viewers, which draw values anew where the form asks for it, show them as the window
+// does. The next signature takes that out where all have looks: then these count for everybody, but
+// what the others saw so far must not change by it.
+bool looks_alike_to_all(const pdfobj::Document& document) {
+    if (!pdfobj::lets_viewers_draw(document)) return true;
+    const bool has_all_looks = morvel::has_all_looks(document);
+    return std::ranges::all_of(
+        pdfobj::collect_widgets(document), [&](const pdfobj::FieldWidget& field) {
+            return has_all_looks ? !morvel::says_other_than_its_value(field.widget)
+                                 : morvel::shows_its_value(field.widget);
+        });
 }
 
 // Readers differ in what they make of odd, damaged and ambiguous files. They show layers that
@@ -63,7 +62,7 @@ bool shows_stored_words(pdf::Engine& engine, const std::string& document_id,
 // written anew: that has to be plain as it is.
 SharedBytes written_as_shown(pdf::Engine& engine, const std::string& document_id,
                              const SharedBytes& saved, const SharedBytes& file, bool is_signed) {
-    bool is_damaged = false, has_odd_tree = false, has_new_pages = false;
+    bool is_damaged = false, is_ambiguous = false, has_new_pages = false;
     Bytes plain;
     engine.work_apart(
         {.failure = "This document takes too much time or memory to be signed.",
@@ -71,7 +70,7 @@ SharedBytes written_as_shown(pdf::Engine& engine, const std::string& document_id
         [&] {
             const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
             is_damaged = document.has_lost_table();
-            has_odd_tree = !pdfobj::has_plain_page_tree(document);
+            is_ambiguous = !pdfobj::has_plain_page_tree(document) || !looks_alike_to_all(document);
             has_new_pages = pdfobj::settle_pages(document);
             if (is_signed) has_new_pages |= pdfobj::show_as_others(document);
             const bool has_new_layers = !is_signed && pdfobj::settle_layers(document);
@@ -79,21 +78,21 @@ SharedBytes written_as_shown(pdf::Engine& engine, const std::string& document_id
             if (has_new_pages || has_new_layers || has_new_notes)
                 plain = pdfobj::write_document(document);
         },
-        is_damaged, has_odd_tree, has_new_pages, plain);
+        is_damaged, is_ambiguous, has_new_pages, plain);
     if (is_signed && is_damaged) {
         throw AppError(
             "This file is damaged, and mending it would break the signatures in it. Ask for "
             "another copy of it, and sign that one.");
     }
     constexpr std::string_view lost_name = "/QPDFFake";  // for one that cannot be written
-    if ((is_signed && has_odd_tree) || as_text(plain).find(lost_name) != std::string_view::npos)
+    if ((is_signed && is_ambiguous) || as_text(plain).find(lost_name) != std::string_view::npos)
         return nullptr;
     const SharedBytes result = plain.empty() ? file : share(std::move(plain));
     const bool may_differ = has_new_pages || file != saved;
     if (is_signed) {
         const bool is_same =
             !may_differ || pdf::shows_same_pages(engine, LoadedFile(engine, file).id, result);
-        return is_same && shows_stored_words(engine, document_id, file) ? file : nullptr;
+        return is_same ? file : nullptr;
     }
     return !may_differ || pdf::shows_same_pages(engine, document_id, result) ? result : nullptr;
 }

@@ -145,15 +145,16 @@ TEST_F(Answers, AreSeenWhole) {
     }
 }
 
-TEST_F(Answers, OfASignedPaperAreReadWhereTheFileLeavesThemToViewers) {
-    for (const Answer& answer : {Answer{"nobody\u010D", ""},
-                                 Answer{"dotted\u0107", "BT /Helv 10 Tf (dotted\267) Tj ET"}}) {
+TEST_F(Answers, OfASignedPaperAreReadAsTheyLookWhereverTheyDo) {
+    const std::pair<Answer, std::string> cases[] = {
+        {{"nobody\u010D", ""}, "nobody\u010D"},
+        {{"900", "BT /Helv 10 Tf 2 6 Td (100) Tj ET"}, "100"}};
+    for (const auto& [answer, shown] : cases) {
         open_form({answer}, "/NeedAppearances true", as_signed);
-        EXPECT_EQ(found(answer.value), "0 ");
-        EXPECT_EQ(exported(), std::string("Question0 ") + answer.value + "\n");
+        EXPECT_EQ(found(shown), "0 ");
+        EXPECT_EQ(exported(), "Question0 " + shown + "\n");
         const json print = this->answer("prepare_print_document");
-        EXPECT_EQ(pages_of(print["path"].get<std::string>()),
-                  std::string("Question0") + answer.value + "|");
+        EXPECT_EQ(pages_of(print["path"].get<std::string>()), "Question0" + shown + "|");
         EXPECT_EQ(text("is_document_dirty"), "false");
         save();
         EXPECT_EQ(read_file(out), read_file(pdf));

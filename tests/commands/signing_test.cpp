@@ -4,6 +4,7 @@
 
 #include "base/file.h"
 #include "base/image.h"
+#include "morvel_verify/signed_file.h"
 #include "pdfobj/full_writer.h"
 #include "support/drawn_box.h"
 #include "support/key_files.h"
@@ -323,7 +324,7 @@ TEST_F(Signing, TheSecondSignerSeesWhatOthersSee) {
     }
 }
 
-// The window draws the values of such a form, others what is stored.
+// The window shows what is stored, others draw the values of such a form, until somebody signs it.
 TEST_F(Signing, TheSecondSignerOfADraftReadsWhatOthersRead) {
     for (const std::string stored : {"750", "550"}) {
         const std::string document = open(build_pdf({
@@ -344,6 +345,33 @@ TEST_F(Signing, TheSecondSignerOfADraftReadsWhatOthersRead) {
         EXPECT_EQ(answer.find("Other programs would show") == std::string::npos, stored == "750")
             << answer;
     }
+}
+
+TEST_F(Signing, TheSecondSignerOfADraftSignsTheLooksThatHeSees) {
+    const auto look = [](const std::string& words) {
+        return stream_object("BT /F1 9 Tf 2 5 Td (" + words + ") Tj ET",
+                             "/Type/XObject/Subtype/Form/BBox[0 0 100 20]/Resources<<"
+                             "/Font<</F1 5 0 R>>>>");
+    };
+    morvel::SignedFile file(keys->path());
+    file.show({.objects = {
+                   {3, morvel::SignedFile::page_head + std::string("/Annots[50 0 R 10 0 R]>>")},
+                   {6, "<</Fields[50 0 R 10 0 R]/SigFlags 3/NeedAppearances true>>"},
+                   {50,
+                    "<</Subtype/Widget/FT/Btn/T(Sum)/F 4/Rect[72 600 172 620]/V/Yes/AS/Off"
+                    "/AP<</N<</Yes 51 0 R/Off 52 0 R>>>>>>"},
+                   {51, look("900")},
+                   {52, look("euros")},
+               }});
+    const std::string document = open(*file.sign("Ana").bytes()), shown = "Pay 100euros|";
+    const json print = program.json("prepare_print_document", {{"documentId", document}});
+    EXPECT_EQ(pages_of(print["path"].get<std::string>()), shown);
+    const std::string answer = sign(request(document, load("Ana.p12")));
+    ASSERT_EQ(answer.find("error"), std::string::npos) << answer;
+    EXPECT_EQ(pages_of(signed_path), shown);
+    // From now on all viewers go by them.
+    EXPECT_EQ(output_of("qpdf", {"--show-object=6", signed_path}).find("/NeedAppearances"),
+              std::string::npos);
 }
 
 TEST_F(Signing, NotesInHiddenLayersAreSignedAsTheyAreShown) {

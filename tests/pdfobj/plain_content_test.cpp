@@ -5,8 +5,8 @@
 namespace orvan::pdfobj {
 namespace {
 
-bool takes_all(std::string_view content) {
-    PlainContent grammar(content);
+bool takes_all(std::string_view content, bool may_save_in_text = false) {
+    PlainContent grammar(content, may_save_in_text);
     bool takes = true;
     const bool is_whole = for_each_operation(
         content, [&](const Operation& operation) { return takes = grammar.takes(operation); });
@@ -53,6 +53,15 @@ TEST(PlainContent, RefusesWhatReadersTakeInDifferentWays) {
              "[(a) 5 TJ (0) Tj",
          })
         EXPECT_FALSE(takes_all(content)) << content;
+}
+
+TEST(PlainContent, TakesLettersBetweenSavedStatesWhereAsked) {
+    const char* letters = "q BT (a) Tj q /F 9 Tf 0 g (b) Tj Q (c) Tj ET Q";
+    EXPECT_TRUE(takes_all(letters, true));
+    EXPECT_FALSE(takes_all(letters));
+    for (const char* content :
+         {"BT q 5 0 Td Q ET", "BT q q Q Q ET", "BT q ET", "q BT Q ET", "BT q (a) Tj ET Q"})
+        EXPECT_FALSE(takes_all(content, true)) << content;
 }
 
 }  // namespace

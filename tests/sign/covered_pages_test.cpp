@@ -30,6 +30,9 @@ Look drawing(const std::string& rect, const std::string& content, const std::str
                                     resources + ">>")}}};
 }
 
+// As some programs fill in fields.
+const std::string letter_between = "BT /F1 8 Tf 4 6 Td (or) Tj q /F1 9 Tf (d) Tj Q (e) Tj ET";
+
 // Some viewers do not put the veil over the group within, and show it in full.
 Look group_under_veil(const std::string& rect) {
     const std::string form = "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<";
@@ -213,6 +216,7 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"one digit", false, drawing(over_digit, white)},
              Case{"note", false, note_below_field()},
              Case{"beyond the page", true, drawing("500 300 640 330", name)},
+             Case{"a letter in another font", true, drawing(beside_text, letter_between)},
              Case{"a large box", false, drawing("10 10 600 680", name)},
              Case{"two places", false, in_two_places()},
              Case{"blackened", false, drawing(over_text, "0 g 0 0 999 999 re f")},
@@ -605,6 +609,7 @@ TEST_F(CoveredPages, WhatOtherProgramsMayShowOtherwiseIsUnclear) {
              Case{"a space without a name", true, coloured("cs")},
              Case{"a text without letters", true, coloured("Tj")},
              Case{"properties of nothing", true, coloured("BDC EMC")},
+             Case{"a letter in another font", true, drawing(beside_text, letter_between)},
              Case{"half clear", false, in_state("<</ca 0.5/BM/Normal/SMask/None>>")},
              Case{"under a mask", true, in_state("<</SMask<</S/Alpha/G 90 0 R>>>>")},
              Case{"turned round", true, in_state("<</TR<</FunctionType 2/Domain[0 1]/N 1>>>>")},
@@ -619,6 +624,57 @@ TEST_F(CoveredPages, WhatOtherProgramsMayShowOtherwiseIsUnclear) {
             judge(morvel::SignedFile(folder.path()).sign().show(test.look).sign("second"));
         ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
         EXPECT_EQ(first.later_additions[0].is_unclear, test.is_unclear);
+    }
+}
+
+// Where the form asks for it, other programs draw what a field's look does not say.
+TEST_F(CoveredPages, ValuesThatOtherProgramsDrawAnewAreUnclear) {
+    const std::string box = "/FT/Btn/AP<</N<</Yes 51 0 R/Off 52 0 R>>>>", text = "/FT/Tx",
+                      list = "/FT/Ch/Ff 131072/Opt[(100)(900)]/AP<</N 51 0 R>>";
+    struct Case {
+        std::string field;
+        const char *empty, *filled;
+        bool is_unclear;
+    };
+    for (const Case& test : {
+             Case{box, "/V/Off/AS/Off", "/V/Yes/AS/Yes", false},
+             Case{box, "/V/Off/AS/Off", "/V/Yes/AS/Off", true},
+             Case{text, "", "/V(100)/AP<</N 51 0 R>>", false},
+             Case{text + "/AA<</F<</S/JavaScript/JS(event.value=\"900\")>>>>", "",
+                  "/V(900)/AP<</N 51 0 R>>", true},
+             Case{list, "", "/I[1]", true},
+         }) {
+        SCOPED_TRACE(test.field + test.filled);
+        const auto field = [&](const char* entries) {
+            return "<</Subtype/Widget/T(Sum)/F 4/Rect[300 300 420 320]" + test.field + entries +
+                   ">>";
+        };
+        const auto look = [](const std::string& content) {
+            return stream_object(content,
+                                 "/Type/XObject/Subtype/Form/BBox[0 0 120 20]/Resources<<"
+                                 "/Font<</F1 5 0 R>>>>");
+        };
+        morvel::SignedFile file(folder.path());
+        Look draft;
+        draft.objects = {
+            {3, morvel::SignedFile::page_head + std::string("/Annots[50 0 R 10 0 R]>>")},
+            {6, "<</Fields[50 0 R 10 0 R]/SigFlags 3/NeedAppearances true>>"},
+            {50, field(test.empty)},
+            {51, look("BT /F1 12 Tf 2 5 Td (100) Tj ET")},
+            {52, look("")}};
+        file.show(draft).sign();
+        draft = drawing(beside_text, name);
+        draft.objects[3] =
+            morvel::SignedFile::page_head + std::string("/Annots[50 0 R 10 0 R 20 0 R]>>");
+        draft.objects[6] = "<</Fields[50 0 R 10 0 R 20 0 R]/SigFlags 3/NeedAppearances true>>";
+        draft.objects[50] = field(test.filled);
+        file.show(draft).sign("second");
+        const auto first = judge(file);
+        EXPECT_FALSE(first.modified_after_signing) << first.summary;
+        const auto found =
+            std::ranges::find(first.later_additions, "Sum", &morvel::LaterAddition::field_name);
+        ASSERT_NE(found, first.later_additions.end()) << first.summary;
+        EXPECT_EQ(found->is_unclear, test.is_unclear);
     }
 }
 

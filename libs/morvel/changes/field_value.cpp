@@ -50,6 +50,43 @@ std::string shown_value(QPDFObjectHandle field) {
     return chosen == options.end() ? value_text(field) : chosen->label;
 }
 
+// And neither options nor a caption.
+bool shows_value_only(QPDFObjectHandle widget) {
+    QPDFObjectHandle type = inherited(widget, "/FT");
+    return type.isNameAndEquals("/Tx") ||
+           (type.isNameAndEquals("/Ch") && has_flag(widget, drop_down));
+}
+
+// Than its value: some viewers go by the place of an option.
+bool is_another_chosen(QPDFObjectHandle widget) {
+    if (!inherited(widget, "/FT").isNameAndEquals("/Ch")) return false;
+    const auto options = orvan::pdfobj::read_field_options(widget);
+    const auto places = orvan::pdfobj::read_selected_options(widget, {});
+    return options && !places.empty() && places[0] < options->size() &&
+           (*options)[places[0]].export_value != value_text(widget);
+}
+
+std::string without_blanks(std::string text) {
+    std::erase_if(text, [](unsigned char letter) { return letter <= ' '; });
+    return text;
+}
+
+bool is_push_button(QPDFObjectHandle widget) {
+    return inherited(widget, "/FT").isNameAndEquals("/Btn") && has_flag(widget, push_button);
+}
+
+std::string caption(QPDFObjectHandle button) {
+    QPDFObjectHandle text = button.getKey("/MK").getKeyIfDict("/CA");
+    return orvan::pdfobj::pdf_object_text(text).value_or("");
+}
+
+// What has no look is drawn by all viewers.
+bool shows(QPDFObjectHandle widget, const std::string& text) {
+    QPDFObjectHandle look = orvan::pdfobj::shown_look(widget);
+    return look.isNull() ||
+           without_blanks(orvan::pdfobj::text_in_look(look)) == without_blanks(text);
+}
+
 // Also true for what cannot be read. Readers differ in what they make of an odd beginning, so that
 // what draws nothing has nothing but blanks and comments, to its last byte.
 bool draws_something(QPDFObjectHandle appearance) {
@@ -78,26 +115,17 @@ bool is_filled_in(QPDFObjectHandle field) {
     const bool is_blank = field.hasKey("/AP") && inherited(field, "/V").isString() &&
                           orvan::is_all_white_space(shown_value(field));
     if (has_value(field)) return !is_blank && inherited(field, "/AA").getKeyIfDict("/C").isNull();
-    return inherited(field, "/FT").isNameAndEquals("/Btn") &&
-           (has_flag(field, push_button) || says_something(field.getKey("/AS")));
+    return is_push_button(field) ||
+           (inherited(field, "/FT").isNameAndEquals("/Btn") && says_something(field.getKey("/AS")));
 }
 
 bool says_other_than_its_value(QPDFObjectHandle widget) {
-    QPDFObjectHandle value = inherited(widget, "/V"), type = inherited(widget, "/FT");
-    const bool is_list = type.isNameAndEquals("/Ch") && has_flag(widget, drop_down);
-    if ((!type.isNameAndEquals("/Tx") && !is_list) || value.isNull()) return false;
-    if (!value.isString()) return true;
-    const auto options = is_list ? orvan::pdfobj::read_field_options(widget) : std::nullopt;
-    const auto places = orvan::pdfobj::read_selected_options(widget, {});  // some go by them
-    if (options && !places.empty() && places[0] < options->size() &&
-        (*options)[places[0]].export_value != value_text(widget))
-        return true;
+    QPDFObjectHandle value = inherited(widget, "/V");
+    if (is_push_button(widget)) return !shows(widget, caption(widget));
+    if (!shows_value_only(widget) || value.isNull()) return false;
+    if (!value.isString() || is_another_chosen(widget)) return true;
     QPDFObjectHandle looks = widget.getKey("/AP");
     if (!looks.isDictionary() || !inherited(widget, "/AA").isNull()) return false;
-    const auto without_blanks = [](std::string text) {
-        std::erase_if(text, [](unsigned char letter) { return letter <= ' '; });
-        return text;
-    };
     const std::string expected = without_blanks(shown_value(widget));
     return std::ranges::any_of(looks.getDictAsMap(), [&](const auto& look) {
         const std::string shown = without_blanks(orvan::pdfobj::text_in_look(look.second));
@@ -105,16 +133,35 @@ bool says_other_than_its_value(QPDFObjectHandle widget) {
     });
 }
 
-bool has_caption(QPDFObjectHandle widget) {
-    return has_flag(widget, push_button) && widget.getKey("/MK").getKeyIfDict("/CA").isString();
+bool shows_its_value(QPDFObjectHandle widget) {
+    if (is_signature_field(widget)) return true;
+    if (is_push_button(widget)) return shows(widget, caption(widget));
+    if (shows_value_only(widget))
+        return !is_another_chosen(widget) && shows(widget, shown_value(widget));
+    if (!inherited(widget, "/FT").isNameAndEquals("/Btn")) return false;
+    const std::string off = "/Off";
+    const auto name_of = [&](QPDFObjectHandle state) {
+        return state.isNull() ? off : state.unparseResolved();
+    };
+    const std::string state = name_of(widget.getKey("/AS")),
+                      value = name_of(inherited(widget, "/V"));
+    // Of several buttons all but one are off.
+    return state == value ||
+           (state == off &&
+            !widget.getKey("/AP").getKeyIfDict("/N").getKeyIfDict(value).isStream());
+}
+
+bool has_all_looks(const orvan::pdfobj::Document& document) {
+    return std::ranges::all_of(orvan::pdfobj::collect_widgets(document),
+                               [](const orvan::pdfobj::FieldWidget& field) {
+                                   return !orvan::pdfobj::shown_look(field.widget).isNull() ||
+                                          shows_nothing_without_look(field.widget);
+                               });
 }
 
 bool shows_nothing_without_look(QPDFObjectHandle widget) {
     if (is_signature_field(widget)) return true;
-    QPDFObjectHandle type = inherited(widget, "/FT");
-    const bool shows_only_value =
-        type.isNameAndEquals("/Tx") || (type.isNameAndEquals("/Ch") && has_flag(widget, drop_down));
-    return shows_only_value && !has_value(widget);
+    return shows_value_only(widget) && !has_value(widget);
 }
 
 bool is_signature_field(QPDFObjectHandle field) {

@@ -24,8 +24,11 @@ bool is_signature_field(QPDFObjectHandle field);
 // scripts of the form can put values into other words.
 bool says_other_than_its_value(QPDFObjectHandle widget);
 
-// Of a push button.
-bool has_caption(QPDFObjectHandle widget);
+// Whether it looks alike to viewers that draw its value anew. Nobody can tell it of a list.
+bool shows_its_value(QPDFObjectHandle widget);
+
+// Whether viewers that draw no values show all of them by their looks.
+bool has_all_looks(const orvan::pdfobj::Document& document);
 
 // Viewers draw captions, lists of options and values; else there is nothing to draw.
 bool shows_nothing_without_look(QPDFObjectHandle widget);

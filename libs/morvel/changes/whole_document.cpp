@@ -14,6 +14,7 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/widgets.h"
 #include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
 
@@ -71,8 +72,8 @@ std::string taken_from_form(QPDFObjectHandle annotation, QPDFObjectHandle form,
             add_fonts(drawing_text(one, Part::Look).text,
                       one.getDict().getKey("/Resources").getKeyIfDict("/Font"));
     }
-    // Where the form asks for it, this window draws values anew, too, which pictures show.
-    if (!look.isNull() && has_caption(annotation))
+    // What viewers draw anew where the form asks for it, and nowhere else.
+    if (is_field(annotation) && says_other_than_its_value(annotation))
         taken += form.getKeyIfDict("/NeedAppearances").unparse();
     const bool is_shown = !look.isNull() && !(draws_all && is_field(annotation));
     if (is_shown || (is_field(annotation) && shows_nothing_without_look(annotation))) return taken;
@@ -176,8 +177,7 @@ std::set<std::string> names_in(std::string_view content) {
 bool are_values_drawn_otherwise(const Document& before, const Document& after) {
     QPDFObjectHandle former = before.catalog().getKey("/AcroForm");
     QPDFObjectHandle present = after.catalog().getKey("/AcroForm");
-    QPDFObjectHandle asks = present.getKeyIfDict("/NeedAppearances");
-    const bool draws_all = asks.isBool() && asks.getBoolValue();
+    const bool draws_all = orvan::pdfobj::lets_viewers_draw(after);
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(before)) {
         for (QPDFObjectHandle annotation : orvan::pdfobj::values_under(page, "/Annots")) {
             if (!annotation.isDictionary()) continue;

@@ -2,7 +2,9 @@
 
 #include <set>
 
+#include "../changes/field_value.h"
 #include "../core/errors.h"
+#include "../inspect/signature_inventory.h"
 #include "pdfobj/page_tree.h"
 
 namespace morvel {
@@ -65,8 +67,11 @@ ChangedObject register_signature_field(const Document& document, Dictionary& cat
     add_forgotten_fields(document, fields);
     if (new_field) fields.push_back(*new_field);
 
+    QPDFObjectHandle entries = old_form.shallowCopy();
+    // The next signer saw what others had signed, and no value that a viewer draws in place of it.
+    if (has_signatures(document) && has_all_looks(document)) entries.removeKey("/NeedAppearances");
     ChangedObject form{old_form.isIndirect() ? id_of(old_form) : new_form,
-                       *orvan::pdfobj::from_qpdf(old_form).as<Dictionary>()};
+                       *orvan::pdfobj::from_qpdf(entries).as<Dictionary>()};
     form.dictionary.set("SigFlags", 3);
     form.dictionary.set("Fields", std::move(fields));
     catalog.set("AcroForm", form.id);

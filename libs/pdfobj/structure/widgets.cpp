@@ -182,4 +182,9 @@ QPDFObjectHandle form_of(const Document& document) {
     return form;
 }
 
+bool lets_viewers_draw(const Document& document) {
+    QPDFObjectHandle flag = entry_of(entry_of(document.catalog(), "/AcroForm"), "/NeedAppearances");
+    return flag.isBool() && flag.getBoolValue();
+}
+
 }  // namespace orvan::pdfobj

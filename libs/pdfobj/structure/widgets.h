@@ -76,4 +76,8 @@ std::size_t kids_len(QPDFObjectHandle field);
 // The interactive form. Throws AppError when there is none.
 QPDFObjectHandle form_of(const Document& document);
 
+// Whether the document wants its viewers to draw all fields themselves. Each does so in its own
+// way, and some lose ticks, formats and letters by it.
+bool lets_viewers_draw(const Document& document);
+
 }  // namespace orvan::pdfobj

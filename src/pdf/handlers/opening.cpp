@@ -14,6 +14,7 @@
 #include "pdfobj/rebuild.h"
 #include "pdfobj/structure/drawn_resources.h"
 #include "pdfobj/structure/page_order.h"
+#include "pdfobj/structure/widgets.h"
 
 namespace orvan::pdf {
 
@@ -179,6 +180,16 @@ void leave_damage_behind(EngineDocument& document) {
     document.set_written(document.version());
 }
 
+// What others have signed is shown by its looks, whatever its form wants viewers to draw anew.
+Readable shown_by_looks(Readable file) {
+    const auto document = pdfobj::Document::open(
+        file.bytes, {.password = file.password, .leave_attachments_locked = true});
+    if (!pdfobj::lets_viewers_draw(document)) return file;
+    pdfobj::form_of(document).removeKey("/NeedAppearances");
+    file.bytes = share(pdfobj::write_document(document, {.keeps_numbers = true}));
+    return file;
+}
+
 }  // namespace
 
 LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
@@ -209,7 +220,7 @@ ShownFile shown_file(Engine& engine, const SharedBytes& file,
         const ByteView signed_bytes = ByteView(*file).first(length);
         state = share(Bytes(signed_bytes.begin(), signed_bytes.end()));
     }
-    Readable readable = read_to_open(engine, state, std::nullopt).readable;
+    Readable readable = shown_by_looks(read_to_open(engine, state, std::nullopt).readable);
     return {std::move(readable.bytes), std::move(readable.password),
             readable.structure.pages.size()};
 }
