@@ -43,7 +43,8 @@ void draw_ink(std::span<const std::uint8_t> row, std::uint8_t* out) {
 bool is_text(const Word& word, const Image& ink) {
     constexpr float near = 3;  // pixels
     constexpr std::uint8_t blank = 160;
-    const std::vector<Colour> ground = colours_around(area_around(word.box, near, ink), 1, ink);
+    const std::vector<Colour> ground =
+        colours_in(area_around(word.box, near + 1, ink), ink, area_around(word.box, near, ink));
     const auto inked =
         std::ranges::count_if(ground, [](const Colour& colour) { return colour.front() < blank; });
     return 50 * inked <= std::ssize(ground) &&  // a speck is no leaf

@@ -10,16 +10,6 @@ namespace orvan::ocr {
 
 namespace {
 
-// The middle value of each channel in the band around the word.
-Colour paper_around(const PixelArea& word, const Image& picture) {
-    constexpr std::int64_t band = 3;
-    const std::vector<Colour> colours = colours_around(word, band, picture);
-    Colour paper{255, 255, 255};
-    for (std::size_t i = 0; i < paper.size() && !colours.empty(); ++i)
-        paper[i] = middle_of(colours, [i](const Colour& colour) { return colour[i]; })[i];
-    return paper;
-}
-
 int difference(const Colour& a, const Colour& b) {
     int sum = 0;
     for (std::size_t i = 0; i < 3; ++i)
@@ -62,17 +52,13 @@ PixelArea area_around(const PixelBox& box, float margin, const Image& picture) {
             within(std::ceil(box.y1 + margin), picture.height)};
 }
 
-std::vector<Colour> colours_around(const PixelArea& area, std::int64_t band, const Image& picture) {
-    const PixelArea outer{std::max<std::int64_t>(area.left - band, 0),
-                          std::max<std::int64_t>(area.top - band, 0),
-                          std::min<std::int64_t>(area.right + band, picture.width),
-                          std::min<std::int64_t>(area.bottom + band, picture.height)};
+std::vector<Colour> colours_in(const PixelArea& area, const Image& picture, const PixelArea& but) {
     std::vector<Colour> colours;
-    for (std::int64_t y = outer.top; y < outer.bottom; ++y) {
-        const bool is_beside = y >= area.top && y < area.bottom;
-        for (std::int64_t x = outer.left; x < outer.right; ++x) {
-            if (is_beside && x == area.left) x = area.right;
-            if (x < outer.right) colours.push_back(colour_at(picture, x, y));
+    for (std::int64_t y = area.top; y < area.bottom; ++y) {
+        const bool is_beside = y >= but.top && y < but.bottom;
+        for (std::int64_t x = area.left; x < area.right; ++x) {
+            if (!is_beside || x < but.left || x >= but.right)
+                colours.push_back(colour_at(picture, x, y));
         }
     }
     return colours;
@@ -100,12 +86,13 @@ float ink_in(const Colour& pixel, const WordColours& colours) {
 WordColours sample_word_colours(const Image& picture, const PixelBox& word) {
     const PixelArea area = area_around(word, word_margin, picture);
     if (area.is_empty()) return {};
-    std::vector<Colour> pixels;
-    for (std::int64_t y = area.top; y < area.bottom; ++y) {
-        for (std::int64_t x = area.left; x < area.right; ++x)
-            pixels.push_back(colour_at(picture, x, y));
-    }
-    WordColours colours{.paper = paper_around(area, picture)};
+    constexpr float band = 3;
+    const std::vector<Colour> pixels = colours_in(area, picture);
+    const std::vector<Colour> around =
+        colours_in(area_around(word, word_margin + band, picture), picture, area);
+    WordColours colours;
+    for (std::size_t i = 0; i < colours.paper.size() && !around.empty(); ++i)
+        colours.paper[i] = middle_of(around, [i](const Colour& colour) { return colour[i]; })[i];
     colours.ink = ink_of(pixels, colours.paper);
     colours.darkest = *std::ranges::max_element(
         pixels, {}, [&](const Colour& pixel) { return difference(pixel, colours.paper); });

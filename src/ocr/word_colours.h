@@ -28,15 +28,16 @@ float ink_in(const Colour& pixel, const WordColours& colours);
 
 // Pixels of a picture; the ends are exclusive.
 struct PixelArea {
-    std::int64_t left, top, right, bottom;
+    std::int64_t left = 0, top = 0, right = 0, bottom = 0;
     bool is_empty() const { return left >= right || top >= bottom; }
 };
 
 // The part of the picture that reaches so far beyond the box.
 PixelArea area_around(const PixelBox& box, float margin, const Image& picture);
 
-// What lies right around the area, in a band of so many pixels.
-std::vector<Colour> colours_around(const PixelArea& area, std::int64_t band, const Image& picture);
+// Those of an area, but for what is in the other one.
+std::vector<Colour> colours_in(const PixelArea& area, const Image& picture,
+                               const PixelArea& but = {});
 
 // The one in the middle, in the order of what `by` says of each; there has to be one.
 template <typename Value, typename By = std::identity>
