@@ -366,6 +366,13 @@ TEST_F(Signing, TheSecondSignerOfADraftSignsTheLooksThatHeSees) {
     const std::string document = open(*file.sign("Ana").bytes()), shown = "Pay 100euros|";
     const json print = program.json("prepare_print_document", {{"documentId", document}});
     EXPECT_EQ(pages_of(print["path"].get<std::string>()), shown);
+    const std::string copy = folder / "copy.pdf";
+    program.text(
+        "extract_pages",
+        {{"documentId", document}, {"indices", {0}}, {"outputPath", copy}, {"unsigned", true}});
+    const json unsigned_print =
+        program.json("prepare_print_document", {{"documentId", program.open(copy)}});
+    EXPECT_EQ(pages_of(unsigned_print["path"].get<std::string>()), shown);
     const std::string answer = sign(request(document, load("Ana.p12")));
     ASSERT_EQ(answer.find("error"), std::string::npos) << answer;
     EXPECT_EQ(pages_of(signed_path), shown);

@@ -6,6 +6,7 @@
 #include "dictionary_parts.h"
 #include "field_tree.h"
 #include "form_fields.h"
+#include "page_annotations.h"
 #include "widgets.h"
 
 namespace orvan::pdfobj {
@@ -34,6 +35,29 @@ std::string draw(QPDFObjectHandle page, QPDFObjectHandle widget) {
     if (widget.hasKey("/OC")) form.getDict().replaceKey("/OC", widget.getKey("/OC"));
     own_forms(page);
     return drawing_of(*shown, add_resource(page, "/XObject", form));
+}
+
+// Values count again where nobody has signed. They must not bring up what the signed pages did not
+// show.
+void choose_what_is_seen(const std::vector<QPDFObjectHandle>& pages) {
+    std::vector<QPDFObjectHandle> chosen;
+    for (QPDFObjectHandle page : pages) {
+        for (auto& [position, widget] : page_annot_refs(page)) {
+            QPDFObjectHandle field = field_of_widget(widget);
+            if (!is_widget(widget) || !field.isDictionary()) continue;
+            QPDFObjectHandle state = widget.getKey("/AS");
+            QPDFObjectHandle value = inherited_field_attribute(widget, "/V");
+            if (value.isNull()) field.removeKey("/I");
+            if (!state.isName() || !value.isName()) continue;
+            if (!state.isNameAndEquals("/Off")) {
+                chosen.push_back(widget);
+            } else if (value.isNameAndEquals("/" + widget_on_state(widget).value_or(""))) {
+                field.replaceKey("/V", state);
+            }
+        }
+    }
+    for (QPDFObjectHandle widget : chosen)
+        field_of_widget(widget).replaceKey("/V", widget.getKey("/AS"));
 }
 
 }  // namespace
@@ -71,6 +95,7 @@ void remove_signatures(const Document& document, const std::vector<QPDFObjectHan
         }
     }
     remove_widgets(document, fields);
+    if (!fields.empty()) choose_what_is_seen(pages);
 }
 
 }  // namespace orvan::pdfobj
