@@ -140,13 +140,11 @@ class Type {
         return std::ranges::none_of(usual_letters, [&](char32_t other) {
             if (other == name || is_alike(name, other)) return false;
             const Change change = change_between(drawn, drawn_.letter(other));
-            return change.size > full_stop_ / 4 &&
-                   overlap(look, change.at, change.ink) > change.size / 2;
+            return overlap(look, change.at, change.ink) > change.size / 2;
         });
     }
 
     void judge() {
-        if (known_.find(U'.') != known_.npos) full_stop_ = std::max(whole(looks_[U'.']), 1.0F);
         for (Entry& entry : entries_)
             explain(entry);
         for (const auto& [name, letters] : found_)
@@ -222,7 +220,7 @@ class Type {
     }
 
     DrawnLetters drawn_;
-    float full_stop_;  // in squares of ink: what is far less than that tells nothing
+    const float full_stop_;  // in squares of ink: what is far less than that tells nothing
     std::vector<Entry> entries_;
     std::map<char32_t, std::vector<Letter*>> found_;
     std::map<char32_t, Ink> looks_;  // of each name
@@ -232,21 +230,12 @@ class Type {
 }  // namespace
 
 void prove_words(const Image& picture, std::vector<SeenWord>& words) {
-    std::vector<SeenWord*> rest;
+    std::map<std::pair<const Typeface*, double>, std::vector<SeenWord*>> set_alike;
     for (SeenWord& seen : words) {
-        if (seen.typeface != nullptr) rest.push_back(&seen);
+        if (seen.typeface != nullptr) set_alike[{seen.typeface, seen.size}].push_back(&seen);
     }
-    while (!rest.empty()) {
-        const SeenWord& first = *rest.front();
-        const auto is_other = [&](const SeenWord* seen) {
-            constexpr double alike = 0.05;
-            return seen->typeface != first.typeface ||
-                   std::abs(seen->size - first.size) > alike * first.size;
-        };
-        const auto members = std::stable_partition(rest.begin(), rest.end(), is_other);
-        Type(picture, {members, rest.end()}).prove();
-        rest.erase(members, rest.end());
-    }
+    for (const auto& [type, members] : set_alike)
+        Type(picture, members).prove();
 }
 
 }  // namespace orvan::ocr
