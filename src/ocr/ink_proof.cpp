@@ -89,10 +89,8 @@ class Type {
             const std::u32string text = code_points(seen->word.text);
             for (const PlacedLetter& letter : place_letters(entry.ink, text, drawn_).letters)
                 entry.letters.push_back({letter, &entry});
-            for (Letter& letter : entry.letters) {
+            for (Letter& letter : entry.letters)
                 found_[letter.name].push_back(&letter);
-                looks_[letter.name] = drawn_.letter(letter.name);
-            }
         }
     }
 
@@ -111,15 +109,21 @@ class Type {
   private:
     std::ptrdiff_t reach() const { return static_cast<std::ptrdiff_t>(drawn_.size() / 20); }
 
+    // As in the typeface, as long as the page doesn't tell.
+    const Ink& look_of(char32_t name) {
+        const auto known = looks_.find(name);
+        return known == looks_.end() ? drawn_.letter(name) : known->second;
+    }
+
     // What the letters of one name have in common, pixel by pixel. Those that are proven already
-    // tell it best, if there are some. As long as there are few, they look as in the typeface.
+    // tell it best, if there are some. A few tell nothing.
     void learn(char32_t name, const std::vector<Letter*>& letters) {
         constexpr std::size_t enough = 3;
         if (letters.size() < enough) return;
         std::vector<Letter*> samples = letters;
         std::ranges::stable_sort(samples, {}, &Letter::doubt);
         samples.resize(std::max(enough, samples.size() / 2));
-        Ink look = looks_[name];
+        Ink look = look_of(name);
         std::vector<float> values(samples.size());
         for (std::ptrdiff_t i = 0; i < std::ssize(look.values); ++i) {
             float& value = look.values[static_cast<std::size_t>(i)];
@@ -128,9 +132,7 @@ class Type {
             });
             value = middle_of(values);
         }
-        if (!is_that(name, look)) return;
-        looks_[name] = look;
-        if (known_.find(name) == known_.npos) known_ += name;
+        if (is_that(name, look)) looks_[name] = look;
     }
 
     // Whether it is no other letter that has been read as this one all over the page.
@@ -140,13 +142,11 @@ class Type {
         return std::ranges::none_of(usual_letters, [&](char32_t other) {
             if (other == name || is_alike(name, other)) return false;
             const Change change = change_between(drawn, drawn_.letter(other));
-            return change.size > full_stop_ / 4 &&
-                   overlap(look, change.at, change.ink) > change.size / 2;
+            return overlap(look, change.at, change.ink) > change.size / 2;
         });
     }
 
     void judge() {
-        if (known_.find(U'.') != known_.npos) full_stop_ = std::max(whole(looks_[U'.']), 1.0F);
         for (Entry& entry : entries_)
             explain(entry);
         for (const auto& [name, letters] : found_)
@@ -157,9 +157,9 @@ class Type {
     void explain(Entry& entry) {
         entry.rest = entry.ink;
         for (const Letter& letter : entry.letters)
-            add(entry.rest, letter.at, looks_[letter.name], -1);
+            add(entry.rest, letter.at, look_of(letter.name), -1);
         for (Letter& letter : entry.letters) {
-            const Ink& look = looks_[letter.name];
+            const Ink& look = look_of(letter.name);
             add(entry.rest, letter.at, look);
             letter.at = best_place(entry.rest, letter.at, look, 1);
             add(entry.rest, letter.at, look, -1);
@@ -191,17 +191,16 @@ class Type {
     // The ink has to be nearer to this letter than to any other. The typeface tells what sets both
     // apart where one of them isn't known from the page.
     void compare(char32_t name, const std::vector<Letter*>& letters) {
-        const Ink &look = looks_[name], &drawn = drawn_.letter(name);
+        const Ink &look = look_of(name), &drawn = drawn_.letter(name);
         std::u32string others(usual_letters);
         for (const auto& [other, found] : found_)
             others += other;
-        const auto is_known = [&](char32_t one) { return known_.find(one) != known_.npos; };
         for (const char32_t other : others) {
             if (other == name || is_alike(name, other)) continue;
             Change change = change_between(drawn, drawn_.letter(other));
-            if (is_known(name) && is_known(other)) {
+            if (looks_.contains(name) && looks_.contains(other)) {
                 // Unless each has been taken for the other all over the page.
-                Change seen = change_between(look, looks_[other]);
+                Change seen = change_between(look, look_of(other));
                 if (2 * seen.size > change.size) change = std::move(seen);
             }
             if (change.size < full_stop_ / 4) continue;  // as l and I in some typefaces
@@ -222,31 +221,21 @@ class Type {
     }
 
     DrawnLetters drawn_;
-    float full_stop_;  // in squares of ink: what is far less than that tells nothing
+    const float full_stop_;  // in squares of ink: what is far less than that tells nothing
     std::vector<Entry> entries_;
     std::map<char32_t, std::vector<Letter*>> found_;
-    std::map<char32_t, Ink> looks_;  // of each name
-    std::u32string known_;           // names whose look is the page's own
+    std::map<char32_t, Ink> looks_;  // of each name that the page tells
 };
 
 }  // namespace
 
 void prove_words(const Image& picture, std::vector<SeenWord>& words) {
-    std::vector<SeenWord*> rest;
+    std::map<std::pair<const Typeface*, double>, std::vector<SeenWord*>> set_alike;
     for (SeenWord& seen : words) {
-        if (seen.typeface != nullptr) rest.push_back(&seen);
+        if (seen.typeface != nullptr) set_alike[{seen.typeface, seen.size}].push_back(&seen);
     }
-    while (!rest.empty()) {
-        const SeenWord& first = *rest.front();
-        const auto is_other = [&](const SeenWord* seen) {
-            constexpr double alike = 0.05;
-            return seen->typeface != first.typeface ||
-                   std::abs(seen->size - first.size) > alike * first.size;
-        };
-        const auto members = std::stable_partition(rest.begin(), rest.end(), is_other);
-        Type(picture, {members, rest.end()}).prove();
-        rest.erase(members, rest.end());
-    }
+    for (const auto& [type, members] : set_alike)
+        Type(picture, members).prove();
 }
 
 }  // namespace orvan::ocr

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
-#include <limits>
 #include <numeric>
 #include <tuple>
 
@@ -45,6 +43,12 @@ void drop_rules(Ink& ink, std::ptrdiff_t margin) {
     }
 }
 
+// How much better the ink from this pixel on is explained by this letter than by blank paper.
+float likeness(const Ink& ink, std::ptrdiff_t at, const Ink& letter) {
+    // The squares of what is left without the letter and with it, taken from each other.
+    return 2 * overlap(ink, at, letter) - overlap(letter, 0, letter);
+}
+
 }  // namespace
 
 Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours,
@@ -83,11 +87,6 @@ float overlap(const Ink& ink, std::ptrdiff_t at, const Ink& letter) {
     for (; i < end; ++i)
         sums[0] += drawn[i] * below[at + i];
     return std::accumulate(sums.begin(), sums.end(), 0.0F);
-}
-
-float likeness(const Ink& ink, std::ptrdiff_t at, const Ink& letter) {
-    // The squares of what is left without the letter and with it, taken from each other.
-    return 2 * overlap(ink, at, letter) - overlap(letter, 0, letter);
 }
 
 void add(Ink& ink, std::ptrdiff_t at, const Ink& letter, float times) {

@@ -30,9 +30,6 @@ float overlap(const Ink& ink, std::ptrdiff_t at, const Ink& letter);
 // As dark as `times` tells; less than 0 takes the letter out.
 void add(Ink& ink, std::ptrdiff_t at, const Ink& letter, float times = 1);
 
-// How much better the ink from this pixel on is explained by this letter than by blank paper.
-float likeness(const Ink& ink, std::ptrdiff_t at, const Ink& letter);
-
 // Letters as a font has them, a little blurred.
 class DrawnLetters {
   public:
@@ -76,8 +73,7 @@ struct PlacedLetters {
 };
 
 // Each letter stands where the typeface puts it behind the one before, give or take the room that
-// some pairs have.  Which dash was read tells nothing: it gets the name of the
-// one that fits.
+// some pairs have. Which dash was read tells nothing: it gets the name of the one that fits.
 PlacedLetters place_letters(const Ink& ink, const std::u32string& text, DrawnLetters& letters);
 
 constexpr std::u32string_view dashes = U"-\u2212\u2013\u2014";

@@ -1,10 +1,7 @@
 #include "word_colours.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <functional>
-#include <vector>
 
 namespace orvan::ocr {
 
