@@ -28,16 +28,6 @@ cert::CertificateInfo describe(const Certificate& certificate) {
     return info;
 }
 
-bool has_issued(const Certificate& issuer, const Certificate& certificate) {
-    if (!std::ranges::equal(issuer.subject(), certificate.issuer())) return false;
-    try {
-        morvel::verify_certificate_signature(certificate, issuer);
-        return true;
-    } catch (const morvel::TrustError&) {
-        return false;
-    }
-}
-
 // What cards leave out: certificates of the authorities that issue identity cards, which a packager
 // puts into "certs/mup" beside the program.
 std::vector<Certificate> installed_authorities() {

@@ -59,10 +59,6 @@ std::uint16_t Arguments::page_index(std::string_view key) const {
     return read(key, read_u16);
 }
 
-std::int32_t Arguments::signed_number(std::string_view key) const {
-    return read(key, read_i32);
-}
-
 float Arguments::real(std::string_view key) const {
     return read(key, read_f32);
 }

@@ -54,7 +54,6 @@ class Arguments {
     bool optional_flag(std::string_view key) const;  // no, when it is absent
     std::uint64_t unsigned_number(std::string_view key) const;
     std::uint16_t page_index(std::string_view key) const;
-    std::int32_t signed_number(std::string_view key) const;
     float real(std::string_view key) const;
     std::vector<std::uint16_t> page_indices(std::string_view key) const;
     std::vector<std::string> texts(std::string_view key) const;

@@ -355,7 +355,6 @@ bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
 std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
-    if (new_text == old.text) return old.letters;
     const DrawnLine line = read_line(old, font);
     const bool is_turned = !line.characters.empty() && line.right_to_left != old.right_to_left;
     const std::vector<std::size_t> kept = find_kept(line.characters, old.text, new_text);

@@ -1,35 +1,28 @@
 #include "changed_jpeg.h"
 
-#include <jpeglib.h>
-
 #include <algorithm>
-#include <csetjmp>
-#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
 #include "decoders.h"
+#include "jpeg_errors.h"
 
 namespace orvan::images {
 
 namespace {
 
 // Compresses the new samples like the source, and puts the squares that changed into its own.
-// libjpeg leaves a failure by longjmp: no method that calls it holds anything with a destructor.
 class ChangedJpeg {
   public:
     ChangedJpeg(ByteView file, const Image& samples, std::span<const ChangedArea> areas)
         : samples_(samples), areas_(areas) {
-        jpeg_std_error(&errors_.base);
-        errors_.base.error_exit = fail;
-        errors_.base.emit_message = [](j_common_ptr, int) {};
         if (setjmp(errors_.return_point)) throw ImageError(errors_.problem);
         for (jpeg_decompress_struct* reader : {&source_, &patch_}) {
-            reader->err = &errors_.base;
+            reader->err = &errors_;
             jpeg_create_decompress(reader);
         }
         for (jpeg_compress_struct* writer : {&samples_writer_, &writer_}) {
-            writer->err = &errors_.base;
+            writer->err = &errors_;
             jpeg_create_compress(writer);
         }
         jpeg_mem_src(&source_, file.data(), file.size());
@@ -64,18 +57,6 @@ class ChangedJpeg {
     }
 
   private:
-    struct Errors {
-        jpeg_error_mgr base;  // the first member: libjpeg hands back a pointer to it
-        std::jmp_buf return_point;
-        char problem[JMSG_LENGTH_MAX];
-    };
-
-    [[noreturn]] static void fail(j_common_ptr jpeg) {
-        auto* const errors = reinterpret_cast<Errors*>(jpeg->err);
-        jpeg->err->format_message(jpeg, errors->problem);
-        std::longjmp(errors->return_point, 1);
-    }
-
     void write_samples() {
         jpeg_mem_dest(&samples_writer_, &patch_data_, &patch_size_);
         jpeg_copy_critical_parameters(&source_, &samples_writer_);
@@ -119,7 +100,7 @@ class ChangedJpeg {
 
     const Image& samples_;
     const std::span<const ChangedArea> areas_;
-    Errors errors_{};
+    JpegErrors errors_;
     jpeg_decompress_struct source_{}, patch_{};
     jpeg_compress_struct samples_writer_{}, writer_{};
     unsigned char* patch_data_ = nullptr;

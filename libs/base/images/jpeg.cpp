@@ -1,14 +1,12 @@
 #include "jpeg.h"
 
 #include <jerror.h>
-#include <jpeglib.h>
 
 #include <cmath>
-#include <csetjmp>
-#include <cstdio>
 #include <cstdlib>
 
 #include "decoders.h"
+#include "jpeg_errors.h"
 
 namespace orvan::images {
 
@@ -17,16 +15,11 @@ namespace {
 // A few kilobytes can hold thousands of scans that each go over the whole picture.
 constexpr int max_scans = 500;
 
-// libjpeg leaves a failure by longjmp. Each method that calls it sets its own return point and
-// holds nothing with a destructor meanwhile.
 class JpegReader {
   public:
     explicit JpegReader(ByteView file) : file_(file) {
-        jpeg_.err = jpeg_std_error(&errors_);
-        errors_.error_exit = fail;
-        errors_.emit_message = [](j_common_ptr, int) {};
-        jpeg_.client_data = this;
-        if (setjmp(return_point_)) throw ImageError(problem_);
+        jpeg_.err = &errors_;
+        if (setjmp(errors_.return_point)) throw ImageError(errors_.problem);
         jpeg_create_decompress(&jpeg_);
         progress_.progress_monitor = watch_scans;
         jpeg_.progress = &progress_;
@@ -36,7 +29,7 @@ class JpegReader {
     JpegReader& operator=(const JpegReader&) = delete;
 
     void read_header(std::uint32_t eighths) {
-        if (setjmp(return_point_)) throw ImageError(problem_);
+        if (setjmp(errors_.return_point)) throw ImageError(errors_.problem);
         jpeg_mem_src(&jpeg_, file_.data(), file_.size());
         jpeg_read_header(&jpeg_, TRUE);
         if (jpeg_.num_components == 4) jpeg_.out_color_space = JCS_CMYK;
@@ -51,7 +44,7 @@ class JpegReader {
     }
 
     void read_pixels(Image& image) {
-        if (setjmp(return_point_)) throw ImageError(problem_);
+        if (setjmp(errors_.return_point)) throw ImageError(errors_.problem);
         jpeg_start_decompress(&jpeg_);
         const std::size_t stride = std::size_t{image.width} * image.channels;
         while (jpeg_.output_scanline < jpeg_.output_height) {
@@ -63,32 +56,22 @@ class JpegReader {
     bool has_adobe_marker() const { return jpeg_.saw_Adobe_marker; }
 
   private:
-    [[noreturn]] static void fail(j_common_ptr jpeg) {
-        auto& reader = *static_cast<JpegReader*>(jpeg->client_data);
-        jpeg->err->format_message(jpeg, reader.problem_);
-        std::longjmp(reader.return_point_, 1);
-    }
     static void watch_scans(j_common_ptr jpeg) {
-        auto& reader = *static_cast<JpegReader*>(jpeg->client_data);
-        if (reader.jpeg_.input_scan_number > max_scans) ERREXIT(jpeg, JERR_BAD_PROGRESSION);
+        const int scan = reinterpret_cast<j_decompress_ptr>(jpeg)->input_scan_number;
+        if (scan > max_scans) ERREXIT(jpeg, JERR_BAD_PROGRESSION);
     }
 
     ByteView file_;
     jpeg_decompress_struct jpeg_{};
-    jpeg_error_mgr errors_{};
+    JpegErrors errors_;
     jpeg_progress_mgr progress_{};
-    std::jmp_buf return_point_;
-    char problem_[JMSG_LENGTH_MAX] = {};
 };
 
-// The same for writing.
 class JpegWriter {
   public:
     JpegWriter() {
-        jpeg_.err = jpeg_std_error(&errors_);
-        errors_.error_exit = fail;
-        jpeg_.client_data = this;
-        if (setjmp(return_point_)) throw ImageError(problem_);
+        jpeg_.err = &errors_;
+        if (setjmp(errors_.return_point)) throw ImageError(errors_.problem);
         jpeg_create_compress(&jpeg_);
     }
     ~JpegWriter() {
@@ -99,7 +82,7 @@ class JpegWriter {
     JpegWriter& operator=(const JpegWriter&) = delete;
 
     ByteView write(const ImageView& image, const JpegSettings& settings) {
-        if (setjmp(return_point_)) throw ImageError(problem_);
+        if (setjmp(errors_.return_point)) throw ImageError(errors_.problem);
         jpeg_mem_dest(&jpeg_, &data_, &size_);
         jpeg_.image_width = image.width;
         jpeg_.image_height = image.height;
@@ -138,18 +121,11 @@ class JpegWriter {
         const bool rgb = settings.four_channels == JpegSettings::FourChannels::RgbUnused;
         return rgb ? JCS_EXT_RGBX : JCS_CMYK;
     }
-    [[noreturn]] static void fail(j_common_ptr jpeg) {
-        auto& writer = *static_cast<JpegWriter*>(jpeg->client_data);
-        jpeg->err->format_message(jpeg, writer.problem_);
-        std::longjmp(writer.return_point_, 1);
-    }
 
     jpeg_compress_struct jpeg_{};
-    jpeg_error_mgr errors_{};
+    JpegErrors errors_;
     unsigned char* data_ = nullptr;
     unsigned long size_ = 0;
-    std::jmp_buf return_point_;
-    char problem_[JMSG_LENGTH_MAX] = {};
 };
 
 void rgb_from_cmyk(JpegSamples& jpeg) {

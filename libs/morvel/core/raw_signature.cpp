@@ -3,6 +3,7 @@
 #include <openssl/err.h>
 #include <openssl/rsa.h>
 
+#include <algorithm>
 #include <array>
 #include <memory>
 
@@ -179,6 +180,16 @@ void verify_signature_by_oid(ByteView message, ByteView signature, const Certifi
 void verify_certificate_signature(const Certificate& certificate, const Certificate& issuer) {
     verify_signature_by_oid(certificate.tbs(), certificate.signature_value(), issuer,
                             certificate.signature_algorithm());
+}
+
+bool has_issued(const Certificate& issuer, const Certificate& certificate) {
+    if (!std::ranges::equal(issuer.subject(), certificate.issuer())) return false;
+    try {
+        verify_certificate_signature(certificate, issuer);
+        return true;
+    } catch (const TrustError&) {
+        return false;
+    }
 }
 
 }  // namespace morvel

@@ -17,4 +17,7 @@ void verify_signature_by_oid(ByteView message, ByteView signature, const Certifi
 // Whether the key of `issuer` signed `certificate`. Names and times are the caller's business.
 void verify_certificate_signature(const Certificate& certificate, const Certificate& issuer);
 
+// The same for an issuer of that name.
+bool has_issued(const Certificate& issuer, const Certificate& certificate);
+
 }  // namespace morvel

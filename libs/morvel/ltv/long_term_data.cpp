@@ -21,16 +21,6 @@ constexpr std::size_t most_questions = 40;
 // A responder with this extension is good for as long as its certificate (RFC 6960, 4.2.2.2.1).
 constexpr std::string_view ocsp_no_check = "1.3.6.1.5.5.7.48.1.5";
 
-bool has_issued(const Certificate& issuer, const Certificate& certificate) {
-    if (!std::ranges::equal(issuer.subject(), certificate.issuer())) return false;
-    try {
-        verify_certificate_signature(certificate, issuer);
-        return true;
-    } catch (const TrustError&) {
-        return false;
-    }
-}
-
 std::vector<Certificate> parse_all(const std::vector<Bytes>& list) {
     std::vector<Certificate> certificates;
     for (const Bytes& der : list) {

@@ -48,9 +48,7 @@ void check_delegation(const Certificate& responder, const Certificate& issuer,
     if (!std::ranges::equal(responder.issuer(), issuer.subject())) {
         throw ocsp_error("OCSP responder certificate names a different issuer");
     }
-    try {
-        verify_certificate_signature(responder, issuer);
-    } catch (const TrustError&) {
+    if (!has_issued(issuer, responder)) {
         throw ocsp_error("OCSP responder certificate is not issued by the expected CA");
     }
     if (!may_sign_ocsp(responder)) {

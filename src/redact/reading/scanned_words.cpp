@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/pixel_sums.h"
 #include "base/unicode.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/page_inspection.h"
@@ -26,36 +27,19 @@ double middle(const ReadPlace& word) {
 class Edges {
   public:
     explicit Edges(const DrawnPage& picture)
-        : width_(picture.width),
-          height_(picture.height),
-          sums_(static_cast<std::size_t>((width_ + 1) * (height_ + 1))) {
-        constexpr int visible = 48;  // of 255
-        for (int y = 0; y < height_; ++y) {
-            int row = 0;
-            for (int x = 0; x < width_; ++x) {
-                row += x > 0 && std::abs(picture.at(x, y) - picture.at(x - 1, y)) > visible;
-                sums_[at(x + 1, y + 1)] = sums_[at(x + 1, y)] + row;
-            }
-        }
-    }
+        : sums_(picture.width, picture.height, [&](int x, int y) {
+              constexpr int visible = 48;  // of 255
+              return x > 0 && std::abs(picture.at(x, y) - picture.at(x - 1, y)) > visible;
+          }) {}
 
     int count(double left, double top, double right, double bottom) const {
-        const int l = inside(left, width_), t = inside(top, height_);
-        const int r = inside(right, width_), b = inside(bottom, height_);
-        return sums_[at(r, b)] - sums_[at(l, b)] - sums_[at(r, t)] + sums_[at(l, t)];
+        const auto pixel = [](double place) { return static_cast<int>(std::lround(place)); };
+        return static_cast<int>(
+            sums_.within(pixel(left), pixel(top), pixel(right) - 1, pixel(bottom) - 1).total);
     }
 
   private:
-    static int inside(double place, int size) {
-        return std::clamp(static_cast<int>(std::lround(place)), 0, size);
-    }
-    std::size_t at(int x, int y) const {
-        return static_cast<std::size_t>(y) * static_cast<std::size_t>(width_ + 1) +
-               static_cast<std::size_t>(x);
-    }
-
-    const int width_, height_;
-    std::vector<int> sums_;  // of all above and left of a place
+    const PixelSums sums_;
 };
 
 // How the text of a whole page lies beside its picture: programs that set a page straight before
@@ -150,8 +134,11 @@ class ScannedWords {
             places.push_back(word.read);
         const ScanInk ink(picture_, std::move(places), slope());
         for (std::size_t i = 0; i < words_.size(); ++i) {
-            seen_.push_back(ink.places_of(i));
-            if (seen_.back().empty()) seen_.back() = {words_[i].read.box};
+            found_.push_back({words_[i].letters, as_part(words_[i].written), {}});
+            std::vector<PixelBox> parts = ink.places_of(i);
+            if (parts.empty()) parts = {words_[i].read.box};
+            for (const PixelBox& part : parts)
+                found_.back().seen.push_back(as_part(part));
         }
     }
 
@@ -160,15 +147,7 @@ class ScannedWords {
         NormRect written;
         std::vector<NormRect> seen;  // side by side
     };
-    std::vector<Found> all() const {
-        std::vector<Found> found;
-        for (std::size_t i = 0; i < words_.size(); ++i) {
-            found.push_back({words_[i].letters, as_part(words_[i].written), {}});
-            for (const PixelBox& part : seen_[i])
-                found.back().seen.push_back(as_part(part));
-        }
-        return found;
-    }
+    std::vector<Found> take() { return std::move(found_); }
 
   private:
     NormRect as_part(const PixelBox& box) const {
@@ -239,13 +218,13 @@ class ScannedWords {
 
     const DrawnPage picture_;
     std::vector<Word> words_;
-    std::vector<std::vector<PixelBox>> seen_;  // of each word
+    std::vector<Found> found_;
 };
 
 }  // namespace
 
 void place_words_by_ink(pdf::PageTextLayout& texts, const pdf::Page& page) {
-    for (const auto& [letters, written, seen] : ScannedWords(texts, page).all())
+    for (const auto& [letters, written, seen] : ScannedWords(texts, page).take())
         for (std::size_t i = 0; i < letters.size(); ++i)
             *letters[i] = seen[i * seen.size() / letters.size()];
 }
@@ -256,7 +235,7 @@ ScannedLetters::ScannedLetters(const pdf::PdfiumDocument& document, std::size_t 
     pdf::PageTextLayout texts =
         pdf::inspect_page_text(document, page, pdf::TextReading::AsSaid, pdf::CharBoxes::Room);
     if (std::ranges::none_of(texts, &pdf::TextBlock::over_image)) return;
-    for (auto& [letters, written, seen] : ScannedWords(texts, document.load_page(page)).all())
+    for (auto& [letters, written, seen] : ScannedWords(texts, document.load_page(page)).take())
         words_.push_back({written, std::move(seen)});
 }
 
