@@ -474,6 +474,13 @@ void part_text(PagePainting& painting, std::size_t text, const std::vector<TextP
     painting.texts.insert(painting.texts.erase(place), texts.begin(), texts.end());
 }
 
+bool is_seen_in_scan(const PagePainting& painting, const PaintedText& text) {
+    constexpr int invisible = 3;
+    if (text.mark < 0 || text.state->render_mode != invisible) return false;
+    const Mark& mark = painting.marks[static_cast<std::size_t>(text.mark)];
+    return mark.properties.find(scanned_word_key) != mark.properties.npos;
+}
+
 PagePainting read_painting(QPDFObjectHandle page, std::string_view content, FontTable& fonts) {
     return Painter(page, content, fonts).paint();
 }

@@ -101,6 +101,13 @@ struct PagePainting {
     std::deque<std::string> operands{};  // of texts that were parted
 };
 
+// Among the properties of the marked content around each word of a scan that nobody has checked
+// yet.
+constexpr const char* scanned_word_key = "/OrvanScan";
+
+// People see the ink of such a word in the page's picture, wherever its unseen text goes.
+bool is_seen_in_scan(const PagePainting& painting, const PaintedText& text);
+
 // Fonts are read once for all pages of one change.
 class FontTable {
   public:

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "base/unicode.h"
 #include "letters.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
@@ -295,7 +296,26 @@ void EditedPage::find_copies() {
     }
 }
 
+void EditedPage::check_ink(std::size_t text) const {
+    const auto is_unchecked = [&](std::size_t one) {
+        return is_seen_in_scan(painting_, painting_.texts[one]);
+    };
+    if (!is_unchecked(text)) return;
+    std::string words;
+    if (const pdf::TextBlock* block = read(text_id(text)).block) {
+        for (std::size_t i = 0; i < block->runs.size(); ++i) {
+            const auto found = texts_.find(block->object_ids[i]);
+            if (found != texts_.end() && is_unchecked(found->second))
+                words += (words.empty() ? "" : " / ") + std::string(trimmed(block->runs[i].text));
+        }
+    }
+    throw AppError("Nobody has checked these words of the scan yet (" + words +
+                   "), so nothing was changed. Click on each of them with “Edit text” first, "
+                   "correct it where it was misread, and press Enter.");
+}
+
 void EditedPage::change_text(std::size_t text, const pdfobj::TextChange& change) {
+    check_ink(text);
     changes_.text(text) = change;
     const auto [begin, end] = copies_.equal_range(text);
     for (auto copy = begin; copy != end; ++copy)
@@ -304,6 +324,7 @@ void EditedPage::change_text(std::size_t text, const pdfobj::TextChange& change)
 
 std::uint64_t EditedPage::add_text(std::size_t like, TextSide side,
                                    const pdfobj::TextChange& change) {
+    check_ink(like);
     const std::uint64_t id = reading_.drawn.next_id + new_texts_++;
     changes_.add_text(side.text, {like, side.is_before, id, change});
     const auto [begin, last] = copies_.equal_range(like);
@@ -316,6 +337,7 @@ std::uint64_t EditedPage::add_text(std::size_t like, TextSide side,
 
 void EditedPage::move_text(std::size_t text, Point by) {
     if (by.x == 0 && by.y == 0) return;
+    check_ink(text);
     moves_others_ = true;
     changes_.shift_text(text, by);
     const auto [begin, end] = copies_.equal_range(text);

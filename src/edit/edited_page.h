@@ -61,6 +61,8 @@ class EditedPage {
     Read read(std::uint64_t id) const;
     std::vector<Rect> fields() const;  // where people fill the page in
 
+    // Texts change and move below. Throws AppError for a word that is seen in the page's scan: that
+    // would go on showing it as it was.
     void change_text(std::size_t text, const pdfobj::TextChange& change);
     // Answers the id of a new text that is like one that is there, but for the changes. It is
     // painted beside that one, or beside one that is painted alike.
@@ -98,6 +100,7 @@ class EditedPage {
     static Content read_content(const pdfobj::Document& document, QPDFObjectHandle page,
                                 const PageReading& reading, pdfobj::FontTable& fonts,
                                 const std::vector<std::uint64_t>& edited);
+    void check_ink(std::size_t text) const;
     bool add_copy(std::size_t text, std::size_t copy);
     void find_copies();
     void learn_letters(pdfobj::FontTable& fonts);

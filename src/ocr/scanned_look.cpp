@@ -14,8 +14,6 @@ namespace orvan::ocr {
 
 namespace {
 
-constexpr const char* look_key = "/OrvanScan";
-
 std::string area_numbers(const Rect& area) {
     std::string text;
     for (const double part : {area.left, area.bottom, area.width(), area.height()})
@@ -62,7 +60,7 @@ std::string colour_operation(const Colour& colour) {
 }
 
 std::string look_mark(const ScannedLook& look) {
-    return std::string("/Span <<") + look_key + '[' + area_numbers(look.area) +
+    return std::string("/Span <<") + pdfobj::scanned_word_key + '[' + area_numbers(look.area) +
            colour_numbers(look.paper) + colour_numbers(look.ink) + number(look.size) + '/' +
            look.typeface + "]>> BDC\n";
 }
@@ -72,7 +70,7 @@ std::optional<ScannedLook> look_in(const pdfobj::PagePainting& painting,
     if (text.mark < 0) return std::nullopt;
     const std::string_view properties =
         painting.marks[static_cast<std::size_t>(text.mark)].properties;
-    const std::size_t at = properties.find(look_key);
+    const std::size_t at = properties.find(pdfobj::scanned_word_key);
     if (at == properties.npos) return std::nullopt;
     const auto parts = pdfobj::array_elements(properties.substr(properties.find('[', at)));
     constexpr std::size_t count = 12;

@@ -317,6 +317,40 @@ TEST_F(Ocr, ACheckedWordTakesThePlaceOfItsInk) {
     }
 }
 
+// The scan would go on showing what the text no longer says.
+TEST_F(Ocr, WordsThatNobodyHasCheckedAreNotEdited) {
+    open(scan_pdf({{}}));
+    const json suspects = recognise({{"output", "editable"}})["suspects"];
+    ASSERT_EQ(suspects.size(), 2U);
+    const auto check = [&](std::size_t word) {
+        const json correction = {
+            {"page", 0}, {"bbox", suspects[word]["bbox"]}, {"newText", suspects[word]["text"]}};
+        text("apply_ocr_corrections", {{"corrections", {correction}}});
+    };
+    const auto edit = [&](const std::string& words) {
+        const json block = answer("extract_text_layout", {{"page", 0}})["blocks"][0];
+        const json edit = {{"blockId", block["id"]},
+                           {"objectIds", block["objectIds"]},
+                           {"newRuns", {{{"text", words}}}}};
+        return text("apply_text_edit", {{"page", 0}, {"edit", edit}});
+    };
+    const auto replace = [&](const char* words) {
+        return answer(
+            "replace_all",
+            {{"query", words}, {"replacement", "cat"}, {"matchCase", true}, {"wholeWord", true}});
+    };
+    check(0);
+    const std::string before = words();
+    const std::string refusal = "error: Nobody has checked these words of the scan yet (dcg), so";
+    for (const char* const changed : {"Good dog", "Good", "Very good and long dcg"})
+        EXPECT_TRUE(edit(changed).starts_with(refusal)) << edit(changed);
+    EXPECT_EQ(replace("dcg"), 0);
+    EXPECT_EQ(words(), before);
+    check(1);
+    EXPECT_EQ(replace("dcg"), 1);
+    EXPECT_TRUE(words().starts_with("Good 24 56|cat 60 ")) << words();
+}
+
 // Of stains and strokes neither the letters nor the line tell where their ink is.
 TEST_F(Ocr, CorrectsEveryDoubtfulWord) {
     write("answer",

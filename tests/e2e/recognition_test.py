@@ -4,20 +4,21 @@ from webdriver import wait_for
 from window_case import WindowCase, pages_of_text
 
 
-def scan_of(lines, folder):
-    """A PDF of one page that is nothing but a picture of these lines."""
+def scan_of(lines, folder, more=b""):
+    """A PDF of one page that is a picture of these lines, and nothing else unless that is given."""
     typed = folder / "typed.pdf"
     typed.write_bytes(pages_of_text(lines))
     picture = folder / "scan"
     subprocess.run(["pdftoppm", "-r", "200", "-jpeg", "-singlefile", typed, picture], check=True)
     data = picture.with_suffix(".jpg").read_bytes()
     width, height = 1112, 834  # 400 by 300 points at 200 dpi, rounded up
-    shown = b"400 0 0 300 0 0 cm /I Do"
+    shown = b"q 400 0 0 300 0 0 cm /I Do Q" + more
     return b"".join([
         b"%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n",
         b"2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n",
         b"3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Contents 4 0 R",
-        b"/Resources<</XObject<</I 5 0 R>>>>>> endobj\n",
+        b"/Resources<</XObject<</I 5 0 R>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica",
+        b"/Encoding/WinAnsiEncoding>>>>>>>> endobj\n",
         b"4 0 obj <</Length %d>>stream\n%s\nendstream endobj\n" % (len(shown), shown),
         b"5 0 obj <</Type/XObject/Subtype/Image/Width %d/Height %d" % (width, height),
         b"/ColorSpace/DeviceRGB/BitsPerComponent 8/Filter/DCTDecode/Length %d>>stream\n" % len(data),
@@ -101,6 +102,26 @@ class Recognition(WindowCase):
         page.wait(".selected-text > path:not([d=''])")
         self.desktop.press("h")
         page.wait('.drawing[data-kind="highlight"]')
+
+    def test_a_click_leads_to_a_word_that_nobody_has_checked(self):
+        self.file.write_bytes(scan_of(["1,142.76"], self.desktop.folder, b"""
+            BT /F 14 Tf 3 Tr /Span <</OrvanScan[39 246 60 16 1 1 1 0 0 0 14/sans]>> BDC
+            40 250 Td (4,142.76 ) Tj EMC 0 Tr 62 0 Td (is due) Tj ET"""))
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 50, 45))
+        page.wait('[data-testid="recognized-word"]:focus')
+        self.desktop.press("Return")
+        page.wait('[data-testid="tab-unsaved"]')
+        page.wait_gone('[data-testid="recognized-word"]')
+        # From now on it is typed as the words beside it.
+        self.desktop.click(*self.place_on(1, 85, 45), times=2)
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.type("1,142.76")
+        self.save()
+        self.assertEqual(self.text_in_file().strip(), "1,142.76 is due")
 
     def test_several_files_each_get_their_verdict(self):
         folder = self.desktop.folder

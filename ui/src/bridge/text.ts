@@ -25,9 +25,13 @@ export interface TextRun {
   /** In points. */
   size: number;
   color: RgbaColor;
+  renderMode: 'fill' | 'stroke' | 'fillStroke' | 'invisible' | 'other';
   /** For each character, from the last one backwards: what joining put in front has none. */
   charBoxes: Rect[];
 }
+
+/** What recognition has read there: people see the scan. */
+export const isScanned = ({ renderMode }: TextRun) => renderMode === 'invisible';
 
 /** What a paragraph is on its page. */
 type TextKind =

@@ -1,6 +1,6 @@
 import type { Rect } from '../bridge/boxes';
 import { around, holdsPoint } from '../viewer/places';
-import type { FindMatch, TextBlock } from '../bridge/text';
+import { type FindMatch, type TextBlock, isScanned } from '../bridge/text';
 import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
 import type { Paragraph, Stretch } from './paragraph';
 import { nextCell } from './table-cells';
@@ -134,16 +134,19 @@ export class PageText {
   }
 
   /** What recognition has read there on a scan, where each word is a piece of its own. */
-  recognizedWord(character: number): { text: string; rect: Rect } | undefined {
+  recognizedWord(character: number) {
     const paragraph = this.paragraphs.find(({ start, end }) => character >= start && character < end);
-    if (!paragraph?.block.overImage) return undefined;
+    if (!paragraph) return undefined;
     let end = paragraph.start;
     for (const run of paragraph.block.runs) {
       const start = end;
       end += [...run.text].length;
       if (character >= end) continue;
+      if (!isScanned(run)) return undefined;
       const boxes = this.boxes.slice(start, end).filter((box) => box !== undefined);
-      return boxes.length > 0 ? { text: run.text.trim(), rect: around(boxes) } : undefined;
+      // On a page that has become editable, each is typed once somebody has checked it.
+      const isUnchecked = this.paragraphs.some(({ block }) => !block.runs.every(isScanned));
+      return boxes.length > 0 ? { text: run.text.trim(), rect: around(boxes), isUnchecked } : undefined;
     }
     return undefined;
   }

@@ -5,6 +5,7 @@ import { copiedText } from '../../text/copied-text';
 import { textOf } from '../../text/page-texts';
 import { unitOf } from '../../text/text-dragging';
 import { failureText, isFailure } from '../../bridge/failure-text';
+import { isScanned } from '../../bridge/text';
 import type { PageLayer, PageView } from '../../viewer/layers';
 import { startPageTool } from '../../viewer/page-tool';
 import { type Rect, putAt } from '../../viewer/places';
@@ -190,7 +191,7 @@ async function openNext(view: PageView, find: Find, at?: PressedPlace) {
   const paragraph = pageText && find(await typingPlaces(view, pageText));
   if (wanted !== asked) return;
   if (!paragraph) return view.viewer.focus();
-  if (paragraph.block.overImage) return correct(view, at);
+  if ((await correct(view, at)) || paragraph.block.runs.every(isScanned)) return;
   const editor = await ParagraphEditor.open(view, pageText, paragraph);
   if (!editor) return;
   if (wanted !== asked) return editor.close();
@@ -222,9 +223,9 @@ async function goOnFrom({ view, paragraph }: NonNullable<typeof lastTyped>, step
 }
 
 /** What people see of a scan is a picture: only what was read there can be changed. */
-async function correct(view: PageView, at?: PressedPlace) {
+async function correct(view: PageView, at?: PressedPlace): Promise<boolean> {
   const point = at && view.viewer.pointAt(at.x, at.y);
-  if (point) await correctWordAt(view, point);
+  return point ? correctWordAt(view, point) : false;
 }
 
 function frameOf(view: PageView, paragraph: TypingPlace, cell: Rect | undefined, words: string) {

@@ -11,6 +11,8 @@ export interface RecognizedWord {
   page: Page;
   rect: Rect;
   text: string;
+  /** It takes the place of its ink once somebody has said that it is right. */
+  isUnchecked: boolean;
 }
 
 async function find(document: OpenDocument, page: Page, character: (text: PageText) => number) {

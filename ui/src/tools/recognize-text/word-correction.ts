@@ -19,6 +19,7 @@ export function correctWord(word: RecognizedWord) {
 export async function correctWordAt(view: PageView, point: PagePoint) {
   const word = await wordAtPoint(view.document, point);
   if (word) correctWord(word);
+  return word !== undefined;
 }
 
 /** The field below the word, which the picture still shows as it was scanned. */
@@ -69,6 +70,8 @@ function newField(view: PageView, word: RecognizedWord) {
   input.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
     event.preventDefault();
+    const isAccepted = event.key === 'Enter' && input.value.trim() === word.text && written === word.text;
+    if (isAccepted && word.isUnchecked) typed.set(typedName, word.text, save);
     view.viewer.focus();
   });
   view.above.append(box);
