@@ -329,10 +329,10 @@ TEST_F(Ocr, WordsThatNobodyHasCheckedAreNotEdited) {
     };
     const auto edit = [&](const std::string& words) {
         const json block = answer("extract_text_layout", {{"page", 0}})["blocks"][0];
-        const json edit = {{"blockId", block["id"]},
-                           {"objectIds", block["objectIds"]},
-                           {"newRuns", {{{"text", words}}}}};
-        return text("apply_text_edit", {{"page", 0}, {"edit", edit}});
+        const json changed = {{"blockId", block["id"]},
+                              {"objectIds", block["objectIds"]},
+                              {"newRuns", {{{"text", words}}}}};
+        return text("apply_text_edit", {{"page", 0}, {"edit", changed}});
     };
     const auto replace = [&](const char* words) {
         return answer(
