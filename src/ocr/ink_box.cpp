@@ -18,7 +18,12 @@ class WordInk {
           area_(area_around(word.box, 0, picture)),
           baseline_(std::lround(word.baseline + word.line.slope * word.box.width() / 2)),
           top_(baseline_ - part_of_size(1)),
-          bottom_(baseline_ + part_of_size(0.25F)) {}
+          bottom_(baseline_ + part_of_size(0.25F)) {
+        const PixelArea near = area_around(word.box, size_ + 1, picture);
+        first_ = near.left;
+        for (std::int64_t x = near.left; x < near.right; ++x)
+            rules_.push_back(goes_through_line(x));
+    }
 
     // `room` is what the neighbours leave.
     PixelArea area(const PixelArea& room) {
@@ -59,7 +64,7 @@ class WordInk {
                ink_in(colour_at(picture_, x, y), colours) > 0;
     }
     // No letter is as high as its line. The lines of tables may be pale.
-    bool is_rule(std::int64_t x) const {
+    bool goes_through_line(std::int64_t x) const {
         WordColours pale = colours_;
         for (std::size_t i = 0; i < pale.ink.size(); ++i)
             pale.ink[i] = static_cast<std::uint8_t>((pale.ink[i] + 2 * pale.paper[i]) / 3);
@@ -68,6 +73,7 @@ class WordInk {
             inked += has_ink_at(x, y, pale) ? 1 : 0;
         return 10 * inked > 9 * (bottom_ - top_);
     }
+    bool is_rule(std::int64_t x) const { return rules_[static_cast<std::size_t>(x - first_)]; }
     bool has_ink_in_row(std::int64_t y) const {
         for (std::int64_t x = area_.left; x < area_.right; ++x) {
             if (has_ink_at(x, y, colours_) && !is_rule(x)) return true;
@@ -86,6 +92,8 @@ class WordInk {
     const float size_;
     const PixelArea area_;
     const std::int64_t baseline_, top_, bottom_;  // of the line
+    std::int64_t first_ = 0;
+    std::vector<bool> rules_;  // by column, from the first one on
 };
 
 // A letter's width to both sides, but for other words.
