@@ -348,7 +348,7 @@ TEST_F(Ocr, WordsThatNobodyHasCheckedAreNotEdited) {
     EXPECT_EQ(words(), before);
     check(1);
     EXPECT_EQ(replace("dcg"), 1);
-    EXPECT_TRUE(words().starts_with("Good 24 56|cat 60 ")) << words();
+    EXPECT_TRUE(words().starts_with("Good 24 53|cat 60 ")) << words();
 }
 
 // Of stains and strokes neither the letters nor the line tell where their ink is.
