@@ -179,8 +179,18 @@ class Type {
                 too_little += less.at(begin) * less.at(begin);
             }
             const bool is_apart = i > 0 && is_space_between(entry.letters[i - 1], entry.letters[i]);
-            entry.letters[i].doubt = is_apart ? 1 : std::max(too_much, too_little) / full_stop_;
+            entry.letters[i].doubt = is_apart || (is_last && is_one_too_many(entry))
+                                         ? 1
+                                         : std::max(too_much, too_little) / full_stop_;
         }
+    }
+
+    // A blurred edge looks like a full stop, but the word would be wider with one.
+    bool is_one_too_many(const Entry& entry) const {
+        std::u32string text = code_points(entry.seen->word.text);
+        const double width = entry.seen->word.box.width(), whole = drawn_.places_of(text).back();
+        text.pop_back();
+        return !text.empty() && width < (whole + drawn_.places_of(text).back()) / 2;
     }
 
     bool is_space_between(const Letter& letter, const Letter& next) const {

@@ -7,6 +7,7 @@
 #include "base/uuid.h"
 #include "deskew.h"
 #include "hocr.h"
+#include "ink_box.h"
 #include "ink_proof.h"
 #include "paper.h"
 #include "pdfobj/page_painting.h"
@@ -52,12 +53,16 @@ bool may_be_turned(const std::vector<Word>& words) {
            2 * static_cast<std::size_t>(std::ranges::count_if(words, stands)) > words.size();
 }
 
-std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& picture) {
+std::vector<SeenWord> see_words(std::vector<Word> read, const Image& picture) {
+    fit_boxes_to_ink(picture, read);
     std::vector<SeenWord> words;
     for (const Word& word : read)
         words.push_back({word, sample_word_colours(picture, word.box)});
     find_typesetting(picture, words);
     prove_words(picture, words);
+    for (SeenWord& seen : words) {
+        if (seen.typeface != nullptr && !seen.is_proven) fit_size(seen);
+    }
     return words;
 }
 

@@ -58,8 +58,10 @@ void choose_typeface(const Image& picture, const std::vector<SeenWord*>& words) 
 bool goes_on(const SeenWord& seen, const SeenWord& other) {
     const Word &word = seen.word, &next = other.word;
     const double gap = next.box.x0 - word.box.x1;
-    if (gap < 0 || gap > seen.size || std::abs(next.baseline - word.baseline) > seen.size / 8 ||
-        word.text.empty() || next.text.empty() || seen.typeface == nullptr)
+    const bool is_beside = word.box.y0 < next.box.y1 && next.box.y0 < word.box.y1;
+    if (gap < 0 || gap > seen.size || !is_beside ||
+        std::abs(next.baseline - word.baseline) > seen.size / 8 || word.text.empty() ||
+        next.text.empty() || seen.typeface == nullptr)
         return false;
     const DrawnLetters letters(seen.typeface->program, seen.size);
     const char32_t last = code_points(word.text).back(), first = code_points(next.text).front();
@@ -105,6 +107,14 @@ void find_typesetting(const Image& picture, std::vector<SeenWord>& words) {
         rest.erase(members, rest.end());
     }
     join_cut_words(words);
+}
+
+void fit_size(SeenWord& seen) {
+    // Where the difference is greater, its letters were misread.
+    constexpr double alike = 0.1, likely = 0.45;
+    const double own = size_in(*seen.typeface, {&seen});
+    const double difference = std::abs(own - seen.size) / seen.size;
+    if (difference > alike && difference < likely) seen.size = own;
 }
 
 }  // namespace orvan::ocr

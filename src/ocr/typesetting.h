@@ -22,4 +22,7 @@ struct SeenWord {
 // ink. Words that were cut in two become one.
 void find_typesetting(const Image& picture, std::vector<SeenWord>& words);
 
+// Gives a word the size that its ink has, where that isn't the one of its like.
+void fit_size(SeenWord& seen);
+
 }  // namespace orvan::ocr

@@ -305,7 +305,7 @@ TEST_F(Ocr, ACheckedWordTakesThePlaceOfItsInk) {
     const auto dcg =
         std::ranges::find(suspects, "dcg", [](const json& one) { return one["text"]; });
     ASSERT_NE(dcg, suspects.end());
-    EXPECT_EQ(words(), "Good 24 53|dcg 60 84|");
+    EXPECT_EQ(words(), "Good 24 53|dcg 62 82|") << "as wide as its ink";
     EXPECT_GT(ink_of_scan(), 100);
     for (const char* const checked : {"dcg", "2.000,00"}) {
         const json correction = {{"page", 0}, {"bbox", (*dcg)["bbox"]}, {"newText", checked}};
@@ -348,7 +348,7 @@ TEST_F(Ocr, WordsThatNobodyHasCheckedAreNotEdited) {
     EXPECT_EQ(words(), before);
     check(1);
     EXPECT_EQ(replace("dcg"), 1);
-    EXPECT_TRUE(words().starts_with("Good 24 56|cat 60 ")) << words();
+    EXPECT_TRUE(words().starts_with("Good 24 53|cat 60 ")) << words();
 }
 
 // Of stains and strokes neither the letters nor the line tell where their ink is.
