@@ -67,6 +67,10 @@ export class FieldBox<Control extends HTMLElement = HTMLElement> {
     this.control.focus({ preventScroll: true });
   }
 
+  click() {
+    this.control.click();
+  }
+
   follow(placed: PlacedField) {
     this.placed = placed;
     this.#place();

@@ -26,6 +26,7 @@ import { text } from './texts';
 /** What stands for a field on the screen, as long as its page is near. */
 export interface FieldControl {
   focus(): void;
+  click(): void;
 }
 
 interface Shortcoming {
@@ -339,7 +340,6 @@ export function fillAt(document: OpenDocument, { page, x, y }: PagePoint) {
   startPageTool(pointer);
   filling.enter(clicked);
   // What is to be ticked, chosen or pressed there heeds clicks only.
-  const entered = window.document.activeElement;
-  if (entered instanceof HTMLElement) entered.click();
+  filling.controls.get(clicked.key)?.click();
   return true;
 }
