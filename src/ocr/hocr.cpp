@@ -78,7 +78,7 @@ std::string text_of(const xmlNode* element) {
 }
 
 // Elements that stand side by side in a line.
-void read_elements(const xmlNode* element, const Line& line, RecognisedPage& page) {
+void read_elements(const xmlNode* element, const Line& line, std::vector<Word>& words) {
     for (; element != nullptr; element = element->next) {
         if (element->type != XML_ELEMENT_NODE) continue;
         const std::string_view kind = attribute(element, "class");
@@ -96,19 +96,18 @@ void read_elements(const xmlNode* element, const Line& line, RecognisedPage& pag
                 .baseline = line.box.y1 + line.offset + line.slope * (box.x0 - line.box.x0),
                 .confidence = confidence ? confidence->front() : usual_confidence,
                 .line = line};
-            if (corners && !word.text.empty()) page.words.push_back(word);
+            if (corners && !word.text.empty()) words.push_back(word);
             continue;
         }
-        if (corners && kind == "ocr_photo") page.photographs.push_back(box);
         const bool is_line =
             corners && has_word("ocr_line ocr_header ocr_caption ocr_textfloat", kind);
-        read_elements(element->children, is_line ? read_line(title, box) : line, page);
+        read_elements(element->children, is_line ? read_line(title, box) : line, words);
     }
 }
 
 }  // namespace
 
-RecognisedPage read_hocr(std::string_view hocr) {
+std::vector<Word> read_hocr(std::string_view hocr) {
     if (hocr.size() > std::numeric_limits<int>::max()) return {};
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxtPtr)> parser(
         xmlCreatePushParserCtxt(nullptr, nullptr, nullptr, 0, nullptr), xmlFreeParserCtxt);
@@ -121,9 +120,9 @@ RecognisedPage read_hocr(std::string_view hocr) {
     for (xmlNode* open = parser->node; open != nullptr; open = open->parent) {
         if (attribute(open, "class") == "ocrx_word") xmlNodeSetContent(open, nullptr);
     }
-    RecognisedPage page;
-    if (document) read_elements(document->children, {}, page);
-    return page;
+    std::vector<Word> words;
+    if (document) read_elements(document->children, {}, words);
+    return words;
 }
 
 }  // namespace orvan::ocr

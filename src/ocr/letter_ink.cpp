@@ -22,27 +22,6 @@ void mix_neighbours(std::vector<float>& ink, std::size_t step) {
     ink = std::move(out);
 }
 
-// What goes on at both sides of a word, or above and below a line, is no part of it.
-void drop_rules(Ink& ink, std::ptrdiff_t margin) {
-    const std::ptrdiff_t width = ink.width(), height = ink.height;
-    const auto has_ink = [&](std::ptrdiff_t left, std::ptrdiff_t right, std::ptrdiff_t row) {
-        bool found = false;
-        for (std::ptrdiff_t x = left; x < right; ++x)
-            found = found || ink.at(x * height + row) > 0;
-        return found;
-    };
-    for (std::ptrdiff_t x = 0; x < width; ++x) {
-        const auto column = ink.values.begin() + x * height;
-        if (10 * std::count(column, column + height, 0.0F) < height)
-            std::fill_n(column, height, 0.0F);
-    }
-    for (std::ptrdiff_t row = 0; row < height; ++row) {
-        if (!has_ink(0, margin, row) || !has_ink(width - margin, width, row)) continue;
-        for (std::ptrdiff_t x = 0; x < width; ++x)
-            ink.values[static_cast<std::size_t>(x * height + row)] = 0;
-    }
-}
-
 // How much better the ink from this pixel on is explained by this letter than by blank paper.
 float likeness(const Ink& ink, std::ptrdiff_t at, const Ink& letter) {
     // The squares of what is left without the letter and with it, taken from each other.
@@ -65,7 +44,6 @@ Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colou
             ink.values.push_back(is_inside ? ink_in(colour_at(picture, x, y), colours) : 0);
         }
     }
-    drop_rules(ink, near);
     const auto blank = static_cast<std::size_t>((letters.room() - near) * height);
     ink.values.insert(ink.values.begin(), blank, 0);
     ink.values.insert(ink.values.end(), blank, 0);

@@ -7,11 +7,10 @@
 #include "base/uuid.h"
 #include "deskew.h"
 #include "hocr.h"
-#include "ink_box.h"
 #include "ink_proof.h"
 #include "paper.h"
 #include "pdfobj/page_painting.h"
-#include "photographs.h"
+#include "writing.h"
 
 namespace orvan::ocr {
 
@@ -53,13 +52,12 @@ bool may_be_turned(const std::vector<Word>& words) {
            2 * static_cast<std::size_t>(std::ranges::count_if(words, stands)) > words.size();
 }
 
-std::vector<SeenWord> see_words(std::vector<Word> read, const Image& picture) {
-    fit_boxes_to_ink(picture, read);
+std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& writing) {
     std::vector<SeenWord> words;
     for (const Word& word : read)
-        words.push_back({word, sample_word_colours(picture, word.box)});
-    find_typesetting(picture, words);
-    prove_words(picture, words);
+        words.push_back({word, sample_word_colours(writing, word.box)});
+    find_typesetting(writing, words);
+    prove_words(writing, words);
     for (SeenWord& seen : words) {
         if (seen.typeface != nullptr && !seen.is_proven) fit_size(seen);
     }
@@ -68,17 +66,47 @@ std::vector<SeenWord> see_words(std::vector<Word> read, const Image& picture) {
 
 // Strong grain is read as words all over the page, none of which looks like it; but a speck may
 // well look like some sign.
-bool is_grain(const std::vector<Word>& words, const Image& grey) {
+bool is_grain(const std::vector<Word>& words, const Image& writing) {
     if (make_sense(words)) return false;
-    return std::ranges::none_of(see_words(words, grey), [](const SeenWord& seen) {
+    return std::ranges::none_of(see_words(words, writing), [](const SeenWord& seen) {
         return seen.is_proven && code_points(seen.word.text).size() > 1;
     });
 }
 
+// Behind what stands before it in its row.
+void add_in_row(std::vector<Word>& words, const Word& word) {
+    const auto before = std::find_if(words.rbegin(), words.rend(), [&](const Word& other) {
+        const float middle = (word.box.y0 + word.box.y1) / 2;
+        return other.box.x1 <= word.box.x0 && middle > other.box.y0 && middle < other.box.y1;
+    });
+    words.insert(before == words.rend() ? words.end() : before.base(), word);
+}
+
+// Tesseract may read a column of digits from its side. Text that stands hangs together, and has no
+// words of level lines in it.
+void drop_columns(std::vector<Word>& words, std::vector<PixelBox> level) {
+    for (const Word& word : words) {
+        if (word.line.running == Running::Right) level.push_back(word.box);
+    }
+    const auto is_there = [&](const Word& word) {
+        return std::ranges::any_of(
+            level, [&](const PixelBox& box) { return !common_part(word.box, box).is_empty(); });
+    };
+    std::vector<PixelBox> standing;
+    for (const Word& word : words) {
+        if (word.line.running != Running::Right && !is_there(word))
+            standing.push_back(word.line.box);
+    }
+    std::erase_if(words, [&](const Word& word) {
+        return word.line.running != Running::Right &&
+               std::ranges::find(standing, word.line.box) == standing.end();
+    });
+}
+
 struct ReadPage {
-    RecognisedPage text{};
-    bool has_text = false;  // without doubt, and not only in photographs
-    Image image{};          // that the words were read from
+    std::vector<Word> words{};
+    bool has_text = false;  // without doubt
+    Image writing{};        // that the words were read from
     float angle = 0;        // by which this one was straightened
     PictureFrame frame{};
 
@@ -87,7 +115,7 @@ struct ReadPage {
         const Matrix placing = to_page(frame);
         const std::optional<Matrix> back = pdfobj::inverse_of(placing);
         if (!back) return std::nullopt;
-        return back->then(ocr::straightening(image.width, image.height, angle)).then(placing);
+        return back->then(ocr::straightening(writing.width, writing.height, angle)).then(placing);
     }
 };
 
@@ -111,7 +139,7 @@ class PageReader {
     PageReader& operator=(const PageReader&) = delete;
 
     ReadPage read() {
-        auto& [words, photographs] = page_.text;
+        std::vector<Word>& words = page_.words;
         read_turned_by(0);
         if (run_.knows_orientation && may_be_turned(words)) {
             const int orientation = find_orientation(run_.tesseract, file_, cancelled_);
@@ -119,17 +147,13 @@ class PageReader {
                 // Upside down, text makes no sense: what did before is right.
                 const ReadPage before = page_;
                 read_turned_by(orientation);
-                if (orientation == 180 && sense_of(before.text.words) > sense_of(words))
-                    page_ = before;
+                if (orientation == 180 && sense_of(before.words) > sense_of(words)) page_ = before;
             }
         }
-        if (is_grain(words, page_.image)) words.clear();
+        if (is_grain(words, page_.writing)) words.clear();
         page_.has_text = std::ranges::any_of(
             words, [](const Word& word) { return word.confidence >= doubtful; });
-        if (photographs.empty()) return std::move(page_);
-        const Image ink = only_photographs(page_.image, photographs, picture_.scale() * 72);
-        const std::vector<Word> found = recognise(ink, Search::Everywhere).words;
-        if (!is_grain(found, ink)) add_words_of_photographs(words, photographs, ink, found);
+        read_what_was_left_out();
         return std::move(page_);
     }
 
@@ -138,17 +162,42 @@ class PageReader {
         const bool is_sideways = orientation % 180 != 0;
         const std::uint32_t width = is_sideways ? drawn_.height : drawn_.width;
         const std::uint32_t height = is_sideways ? drawn_.width : drawn_.height;
-        auto& [text, has_text, image, angle, frame] = page_;
+        auto& [words, has_text, writing, angle, frame] = page_;
         frame = {picture_.scale(), picture_.page, orientation, static_cast<double>(width),
                  static_cast<double>(height)};
-        image = orientation == 0 ? drawn_ : moved(drawn_, to_drawn_picture(frame), width, height);
-        angle = measure_skew(image);
+        writing = orientation == 0 ? drawn_ : moved(drawn_, to_drawn_picture(frame), width, height);
+        angle = measure_skew(writing);
         if (!is_worth_straightening(angle)) angle = 0;
-        if (angle != 0) image = straightened(image, angle);
-        text = recognise(image, Search::WholePage);
+        if (angle != 0) writing = straightened(writing, angle);
+        leave_writing(writing, picture_.scale() * 72);
+        words = recognise(writing, Search::WholePage);
     }
 
-    RecognisedPage recognise(const Image& image, Search search) const {
+    // Single digits and other small things are found when nothing else is there.
+    void read_what_was_left_out() {
+        auto& [words, has_text, writing, angle, frame] = page_;
+        const std::vector<PixelBox> left_out = share_ink(writing, words);
+        if (left_out.empty()) return;
+        drop_columns(words, left_out);
+        Image rest{writing.width, writing.height, 1, Bytes(writing.pixels.size(), 255)};
+        for (const PixelBox& box : left_out) {
+            const auto [left, top, right, bottom] = area_around(box, box.height() / 4, writing);
+            for (std::int64_t y = top; y < bottom; ++y) {
+                const std::int64_t row = y * writing.width;
+                std::copy(&writing.pixels[static_cast<std::size_t>(row + left)],
+                          &writing.pixels[static_cast<std::size_t>(row + right - 1)] + 1,
+                          &rest.pixels[static_cast<std::size_t>(row + left)]);
+            }
+        }
+        for (const Word& word : recognise(rest, Search::Rows))
+            add_in_row(words, word);
+        for (const PixelBox& box : share_ink(writing, words)) {
+            add_in_row(words,
+                       {.text = unread, .box = box, .baseline = box.y1, .line = {.box = box}});
+        }
+    }
+
+    std::vector<Word> recognise(const Image& image, Search search) const {
         // Without a resolution the program guesses one, and loses the letters of tables over it.
         ImageView view = image.view();
         view.dots_per_inch = picture_.scale() * 72;
@@ -178,7 +227,7 @@ std::string snippet_of(const Image& image, const PixelBox& word) {
 NormRect place_on_page(const ReadPage& page, PixelBox box, const PageLayer& layer) {
     const PictureFrame& frame = page.frame;
     if (page.angle != 0 && !layer.straightens_scan) {
-        box = bounds(straightening(page.image.width, page.image.height, -page.angle), box);
+        box = bounds(straightening(page.writing.width, page.writing.height, -page.angle), box);
     }
     const Matrix turn = layer.rotation ? Matrix() : to_drawn_picture(frame);
     const Rect whole = turn.bounds({0, 0, frame.width, frame.height});
@@ -204,11 +253,13 @@ void sort_by_rows(std::vector<Suspect>& suspects) {
 }
 
 // `size` is that of its line.
-ScannedLook look_of(const SeenWord& seen, const PictureFrame& frame, double size) {
+ScannedLook look_of(const SeenWord& seen, const Image& picture, const PictureFrame& frame,
+                    double size) {
     const PixelBox& box = seen.word.box;
+    const WordColours colours = sample_word_colours(picture, box);
     return {to_page(frame).bounds({box.x0 - word_margin, box.y0 - word_margin, box.x1 + word_margin,
                                    box.y1 + word_margin}),
-            seen.colours.paper, seen.colours.darkest,
+            colours.paper, colours.darkest,
             seen.typeface != nullptr ? seen.typeface->name : usual_typefaces().front().name,
             seen.size > 0 ? seen.size / frame.scale : size};
 }
@@ -223,14 +274,14 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     PageLayer& layer = *result.layer;
     layer.straightening = read.straightening();
     std::vector<SeenWord> words;
+    Image in_colour;
     const bool is_upright = picture.quarter_turns == 0 && read.frame.orientation == 0;
     const bool is_editable = run.spec.output == Output::Editable && is_upright;
     if (is_editable) {
-        words =
-            see_words(read.text.words,
-                      read.angle == 0 ? picture.image : straightened(picture.image, read.angle));
+        words = see_words(read.words, read.writing);
+        in_colour = read.angle == 0 ? picture.image : straightened(picture.image, read.angle);
     } else {
-        for (const Word& word : read.text.words)
+        for (const Word& word : read.words)
             words.push_back({word});
         if (run.spec.output == Output::Editable) result.status = PageStatus::EditableFallback;
     }
@@ -246,12 +297,12 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
         const Word& word = seen.word;
         layer.words.push_back({word.text, place_word(read.frame, word)});
         LayerWord& written = layer.words.back();
-        if (is_editable) written.look = look_of(seen, read.frame, written.place.size);
+        if (is_editable) written.look = look_of(seen, in_colour, read.frame, written.place.size);
         written.is_certain = seen.is_proven;
         if (is_editable ? seen.is_proven : word.confidence >= doubtful) continue;
         result.suspects.push_back({random_uuid(), page, place_on_page(read, word.box, layer),
-                                   word.text, word.confidence,
-                                   wants_snippets ? snippet_of(read.image, word.box) : ""});
+                                   std::string(trimmed(word.text)), word.confidence,
+                                   wants_snippets ? snippet_of(read.writing, word.box) : ""});
     }
     sort_by_rows(result.suspects);
     return result;

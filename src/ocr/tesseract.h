@@ -25,8 +25,8 @@ std::string run_tesseract(const std::string& program, const std::vector<std::str
 
 // How the program looks for text, by its own numbers.
 enum class Search {
-    WholePage = 3,   // columns, tables and photographs are told apart first
-    Everywhere = 11  // each piece of text for itself, in no order
+    WholePage = 3,  // columns, tables and photographs are told apart first
+    Rows = 6        // of words, however far they stand apart
 };
 
 // The page's words as hOCR; `languages` as "eng+deu". Throws AppError.

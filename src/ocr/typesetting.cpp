@@ -61,7 +61,7 @@ bool goes_on(const SeenWord& seen, const SeenWord& other) {
     const bool is_beside = word.box.y0 < next.box.y1 && next.box.y0 < word.box.y1;
     if (gap < 0 || gap > seen.size || !is_beside ||
         std::abs(next.baseline - word.baseline) > seen.size / 8 || word.text.empty() ||
-        next.text.empty() || seen.typeface == nullptr)
+        next.text.empty() || seen.typeface == nullptr || other.typeface == nullptr)
         return false;
     const DrawnLetters letters(seen.typeface->program, seen.size);
     const char32_t last = code_points(word.text).back(), first = code_points(next.text).front();

@@ -17,7 +17,7 @@ std::string page(const std::string& line_title, const std::string& words) {
 
 std::string texts(const std::string& hocr) {
     std::string all;
-    for (const Word& word : read_hocr(hocr).words)
+    for (const Word& word : read_hocr(hocr))
         all += word.text + '|';
     return all;
 }
@@ -26,8 +26,7 @@ TEST(Hocr, WordsWithTheirPlaces) {
     const std::vector<Word> words =
         read_hocr(page("bbox 10 20 400 60; baseline 0.1 -8; x_size 40; x_descenders 9",
                        "<span class='ocrx_word' title='bbox 110 20 210 60; x_wconf 87'>fish</span>"
-                       "<span class='ocrx_word' title='bbox 310 20 350 60'>and</span>"))
-            .words;
+                       "<span class='ocrx_word' title='bbox 310 20 350 60'>and</span>"));
     ASSERT_EQ(words.size(), 2U);
     EXPECT_EQ(words[0].text, "fish");
     EXPECT_EQ(words[0].box.x1, 210);
@@ -63,7 +62,7 @@ TEST(Hocr, LinesThatStandUpright) {
     };
     for (const auto& [title, running] : cases) {
         const auto words =
-            read_hocr(page(title, "<span class='ocrx_word' title='bbox 0 0 9 9'>a</span>")).words;
+            read_hocr(page(title, "<span class='ocrx_word' title='bbox 0 0 9 9'>a</span>"));
         EXPECT_EQ(words.at(0).line.running, running) << title;
     }
 }

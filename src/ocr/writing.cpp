@@ -1,0 +1,243 @@
+#include "writing.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <span>
+
+#include "base/images/connected_pixels.h"
+#include "word_colours.h"
+
+namespace orvan::ocr {
+
+namespace {
+
+constexpr std::uint8_t lightest_ink = 160;
+
+Image turned_over(const Image& image) {
+    Image out{image.height, image.width, 1, Bytes(image.pixels.size())};
+    for (std::size_t y = 0; y < image.height; ++y) {
+        for (std::size_t x = 0; x < image.width; ++x)
+            out.pixels[x * image.height + y] = image.pixels[y * image.width + x];
+    }
+    return out;
+}
+
+// Of each pixel, how much ink stands above and below it without a gap, itself included.
+Bytes heights_of_ink(const Image& grey) {
+    constexpr std::uint8_t palest_line = 224;
+    const std::size_t width = grey.width;
+    Bytes heights(grey.pixels.size());
+    for (std::size_t i = 0; i < heights.size(); ++i) {
+        const int above = i < width ? 0 : heights[i - width];
+        if (grey.pixels[i] < palest_line)
+            heights[i] = static_cast<std::uint8_t>(std::min(above + 1, 255));
+    }
+    for (std::size_t i = heights.size(); i-- > width;) {
+        if (heights[i] > 0 && heights[i - width] > 0) heights[i - width] = heights[i];
+    }
+    return heights;
+}
+
+// What runs on for half an inch and is thin nearly all the way. Letters that it goes through stay
+// whole.
+void remove_level_lines(Image& grey, double pixels_per_inch) {
+    const auto thickest = static_cast<std::uint8_t>(std::clamp(pixels_per_inch / 25, 1.0, 200.0));
+    const auto shortest = static_cast<std::size_t>(pixels_per_inch / 2) + 1;
+    const Bytes heights = heights_of_ink(grey);
+    const std::size_t width = grey.width;
+    for (std::size_t row = 0; row < heights.size(); row += width) {
+        for (std::size_t begin = row, end; begin < row + width; begin = end + 1) {
+            std::size_t thin = 0;
+            for (end = begin; end < row + width && heights[end] > 0; ++end)
+                thin += heights[end] <= thickest ? 1 : 0;
+            if (end - begin < shortest || 5 * thin < 4 * (end - begin)) continue;
+            for (std::size_t at = begin; at < end; ++at) {
+                if (heights[at] > thickest) continue;
+                std::size_t top = at, bottom = at;
+                while (top >= width && heights[top] > 0)
+                    top -= width;
+                while (bottom + width < heights.size() && heights[bottom] > 0)
+                    bottom += width;
+                for (std::size_t i = top; i <= bottom; i += width)
+                    grey.pixels[i] = 255;
+            }
+        }
+    }
+}
+
+// A page in square cells, each of which is dark or not.
+std::vector<std::uint8_t> dark_cells(const Image& grey, std::size_t side) {
+    const std::size_t columns = grey.width / side;
+    std::vector<std::uint8_t> cells;
+    for (std::size_t row = 0; row < grey.height / side; ++row) {
+        std::vector<std::size_t> inked(columns);
+        for (std::size_t y = row * side; y < (row + 1) * side; ++y) {
+            for (std::size_t x = 0; x < columns * side; ++x)
+                inked[x / side] += grey.pixels[y * grey.width + x] < lightest_ink ? 1 : 0;
+        }
+        for (const std::size_t count : inked)
+            cells.push_back(2 * count > side * side ? 1 : 0);
+    }
+    return cells;
+}
+
+// Most of a short piece of a row is ground. What differs from it is ink.
+void append_ink(Bytes& out, std::span<const std::uint8_t> row) {
+    const int ground = middle_of(to_bytes(row));
+    const int most = std::max(ground, 255 - ground);
+    for (const std::uint8_t grey : row)
+        out.push_back(static_cast<std::uint8_t>(255 - 255 * std::abs(grey - ground) / most));
+}
+
+// Of areas that are wider than any letter. Photographs have no ground, and stay.
+void lighten_dark_grounds(Image& grey, double pixels_per_inch) {
+    const auto inch = static_cast<std::size_t>(pixels_per_inch) + 1, side = inch / 36 + 1;
+    const auto columns = static_cast<int>(grey.width / side);
+    for (const auto& area : images::connected_pixels(dark_cells(grey, side), columns)) {
+        std::map<int, std::pair<int, int>> rows;  // the first and last cell of each
+        for (const auto& [x, y] : area) {
+            auto& [first, last] = rows.try_emplace(y, x, x).first->second;
+            first = std::min(first, x);
+            last = std::max(last, x);
+        }
+        std::vector<std::span<std::uint8_t>> pieces;
+        for (const auto& [row, ends] : rows) {
+            const std::size_t left = static_cast<std::size_t>(ends.first) * side;
+            const std::size_t right = static_cast<std::size_t>(ends.second + 1) * side;
+            const std::size_t top = static_cast<std::size_t>(row) * side;
+            if (right - left < inch) continue;
+            for (std::size_t y = top; y < top + side; ++y) {
+                for (std::size_t x = left; x < right; x += inch)
+                    pieces.emplace_back(&grey.pixels[y * grey.width + x],
+                                        std::min(inch, right - x));
+            }
+        }
+        Bytes ink;
+        for (const auto& piece : pieces)
+            append_ink(ink, piece);
+        const auto blank =
+            std::ranges::count_if(ink, [](std::uint8_t value) { return value >= lightest_ink; });
+        if (3 * blank < 2 * std::ssize(ink)) continue;
+        auto drawn = ink.begin();
+        for (const auto& piece : pieces) {
+            std::copy_n(drawn, piece.size(), piece.begin());
+            drawn += std::ssize(piece);
+        }
+    }
+}
+
+constexpr PixelBox nothing{1e9F, 1e9F, -1e9F, -1e9F};
+
+PixelBox around(const PixelBox& one, const PixelBox& other) {
+    return {std::min(one.x0, other.x0), std::min(one.y0, other.y0), std::max(one.x1, other.x1),
+            std::max(one.y1, other.y1)};
+}
+
+PixelBox grown(const PixelBox& box, float by) {
+    return {box.x0 - by, box.y0 - by, box.x1 + by, box.y1 + by};
+}
+
+// Letters, or what hangs together of them.
+std::vector<PixelBox> pieces_of_ink(const Image& writing) {
+    std::vector<std::uint8_t> ink;
+    for (const std::uint8_t grey : writing.pixels)
+        ink.push_back(grey < lightest_ink ? 1 : 0);
+    std::vector<PixelBox> pieces;
+    for (const auto& piece :
+         images::connected_pixels(std::move(ink), static_cast<int>(writing.width))) {
+        constexpr std::size_t speck = 6;
+        if (piece.size() < speck) continue;
+        const auto [left, right] = std::ranges::minmax(piece, {}, &images::Pixel::x);
+        pieces.push_back({static_cast<float>(left.x), static_cast<float>(piece.front().y),
+                          static_cast<float>(right.x + 1), 0});
+        for (const auto& [x, y] : piece)
+            pieces.back().y1 = std::max(pieces.back().y1, static_cast<float>(y + 1));
+    }
+    return pieces;
+}
+
+// Pieces that are near each other, where they are together as tall as words: the rest is drawn.
+std::vector<PixelBox> find_words(const std::vector<PixelBox>& pieces, float size,
+                                 const Image& writing) {
+    const float side = std::max(size / 8, 1.0F);
+    const auto cell_at = [&](float at) { return static_cast<std::size_t>(at / side); };
+    const std::size_t columns = cell_at(static_cast<float>(writing.width)) + 1;
+    const std::size_t rows = cell_at(static_cast<float>(writing.height)) + 1;
+    std::vector<std::uint8_t> is_near(columns * rows);
+    for (const PixelBox& piece : pieces) {
+        const auto [left, top, right, bottom] = area_around(piece, side, writing);
+        for (std::size_t y = cell_at(static_cast<float>(top));
+             y <= cell_at(static_cast<float>(bottom)); ++y) {
+            const std::size_t first = y * columns + cell_at(static_cast<float>(left));
+            const std::size_t last = y * columns + cell_at(static_cast<float>(right));
+            std::fill(&is_near[first], &is_near[last] + 1, std::uint8_t{1});
+        }
+    }
+    std::vector<PixelBox> words;
+    std::vector<std::size_t> word_at(is_near.size());
+    for (const auto& area :
+         images::connected_pixels(std::move(is_near), static_cast<int>(columns))) {
+        for (const auto& [x, y] : area)
+            word_at[static_cast<std::size_t>(y) * columns + static_cast<std::size_t>(x)] =
+                words.size();
+        words.push_back(nothing);
+    }
+    for (const PixelBox& piece : pieces) {
+        PixelBox& word = words[word_at[cell_at(piece.y0) * columns + cell_at(piece.x0)]];
+        word = around(word, piece);
+    }
+    std::erase_if(words, [&](const PixelBox& word) {
+        return word.height() < 0.4F * size || word.height() > 1.3F * size;
+    });
+    return words;
+}
+
+}  // namespace
+
+void leave_writing(Image& grey, double pixels_per_inch) {
+    lighten_dark_grounds(grey, pixels_per_inch);
+    remove_level_lines(grey, pixels_per_inch);
+    grey = turned_over(grey);
+    remove_level_lines(grey, pixels_per_inch);
+    grey = turned_over(grey);
+}
+
+std::vector<PixelBox> share_ink(const Image& writing, std::vector<Word>& words) {
+    std::vector<Word*> level;
+    for (Word& word : words) {
+        if (word.line.size > 0 && word.line.running == Running::Right) level.push_back(&word);
+    }
+    if (level.empty()) return {};
+    const float size =
+        middle_of(level, [](const Word* word) { return word->line.size; })->line.size;
+    std::map<Word*, PixelBox> own;
+    std::vector<PixelBox> rest;
+    for (const PixelBox& piece : pieces_of_ink(writing)) {
+        std::vector<std::pair<Word*, PixelBox>> owners;
+        for (Word* word : level) {
+            const PixelBox part = common_part(grown(word->box, 0.15F * word->line.size), piece);
+            if (!part.is_empty()) owners.emplace_back(word, part);
+        }
+        if (owners.empty()) {
+            rest.push_back(piece);
+            continue;
+        }
+        // Blurred words may touch each other, and lines too: then each keeps its own part.
+        const auto width_of = [](const auto& owner) { return owner.second.width(); };
+        const auto most = std::ranges::max_element(owners, {}, width_of);
+        const auto holds_letters = [&](const auto& owner) { return 4 * width_of(owner) > size; };
+        if (std::ranges::count_if(owners, holds_letters) < 2 &&
+            piece.height() < 1.3F * most->first->line.size)
+            owners = {{most->first, piece}};
+        for (const auto& [word, part] : owners)
+            own[word] = around(own.try_emplace(word, nothing).first->second, part);
+    }
+    for (const auto& [word, box] : own) {
+        word->baseline += word->line.slope * (box.x0 - word->box.x0);
+        word->box = box;
+    }
+    return find_words(rest, size, writing);
+}
+
+}  // namespace orvan::ocr
