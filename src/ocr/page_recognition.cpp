@@ -169,7 +169,7 @@ class PageReader {
         angle = measure_skew(writing);
         if (!is_worth_straightening(angle)) angle = 0;
         if (angle != 0) writing = straightened(writing, angle);
-        leave_writing(writing, picture_.scale() * 72);
+        remove_lines(writing, picture_.scale() * 72);
         words = recognise(writing, Search::WholePage);
     }
 

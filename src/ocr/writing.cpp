@@ -1,9 +1,7 @@
 #include "writing.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <map>
-#include <span>
 
 #include "base/images/connected_pixels.h"
 #include "word_colours.h"
@@ -62,67 +60,6 @@ void remove_level_lines(Image& grey, double pixels_per_inch) {
                 for (std::size_t i = top; i <= bottom; i += width)
                     grey.pixels[i] = 255;
             }
-        }
-    }
-}
-
-// A page in square cells, each of which is dark or not.
-std::vector<std::uint8_t> dark_cells(const Image& grey, std::size_t side) {
-    const std::size_t columns = grey.width / side;
-    std::vector<std::uint8_t> cells;
-    for (std::size_t row = 0; row < grey.height / side; ++row) {
-        std::vector<std::size_t> inked(columns);
-        for (std::size_t y = row * side; y < (row + 1) * side; ++y) {
-            for (std::size_t x = 0; x < columns * side; ++x)
-                inked[x / side] += grey.pixels[y * grey.width + x] < lightest_ink ? 1 : 0;
-        }
-        for (const std::size_t count : inked)
-            cells.push_back(2 * count > side * side ? 1 : 0);
-    }
-    return cells;
-}
-
-// Most of a short piece of a row is ground. What differs from it is ink.
-void append_ink(Bytes& out, std::span<const std::uint8_t> row) {
-    const int ground = middle_of(to_bytes(row));
-    const int most = std::max(ground, 255 - ground);
-    for (const std::uint8_t grey : row)
-        out.push_back(static_cast<std::uint8_t>(255 - 255 * std::abs(grey - ground) / most));
-}
-
-// Of areas that are wider than any letter. Photographs have no ground, and stay.
-void lighten_dark_grounds(Image& grey, double pixels_per_inch) {
-    const auto inch = static_cast<std::size_t>(pixels_per_inch) + 1, side = inch / 36 + 1;
-    const auto columns = static_cast<int>(grey.width / side);
-    for (const auto& area : images::connected_pixels(dark_cells(grey, side), columns)) {
-        std::map<int, std::pair<int, int>> rows;  // the first and last cell of each
-        for (const auto& [x, y] : area) {
-            auto& [first, last] = rows.try_emplace(y, x, x).first->second;
-            first = std::min(first, x);
-            last = std::max(last, x);
-        }
-        std::vector<std::span<std::uint8_t>> pieces;
-        for (const auto& [row, ends] : rows) {
-            const std::size_t left = static_cast<std::size_t>(ends.first) * side;
-            const std::size_t right = static_cast<std::size_t>(ends.second + 1) * side;
-            const std::size_t top = static_cast<std::size_t>(row) * side;
-            if (right - left < inch) continue;
-            for (std::size_t y = top; y < top + side; ++y) {
-                for (std::size_t x = left; x < right; x += inch)
-                    pieces.emplace_back(&grey.pixels[y * grey.width + x],
-                                        std::min(inch, right - x));
-            }
-        }
-        Bytes ink;
-        for (const auto& piece : pieces)
-            append_ink(ink, piece);
-        const auto blank =
-            std::ranges::count_if(ink, [](std::uint8_t value) { return value >= lightest_ink; });
-        if (3 * blank < 2 * std::ssize(ink)) continue;
-        auto drawn = ink.begin();
-        for (const auto& piece : pieces) {
-            std::copy_n(drawn, piece.size(), piece.begin());
-            drawn += std::ssize(piece);
         }
     }
 }
@@ -195,8 +132,7 @@ std::vector<PixelBox> find_words(const std::vector<PixelBox>& pieces, float size
 
 }  // namespace
 
-void leave_writing(Image& grey, double pixels_per_inch) {
-    lighten_dark_grounds(grey, pixels_per_inch);
+void remove_lines(Image& grey, double pixels_per_inch) {
     remove_level_lines(grey, pixels_per_inch);
     grey = turned_over(grey);
     remove_level_lines(grey, pixels_per_inch);

@@ -7,10 +7,11 @@
 
 namespace orvan::ocr {
 
-// What is written on a page, black on white: the one picture that words are read from and proven
-// by. `grey` has white paper. The lines of tables go, since Tesseract loses the cells between them,
-// and white words on a dark ground become black, since it takes these for photographs.
-void leave_writing(Image& grey, double pixels_per_inch);
+// What is written on a page is one picture, which words are read from and proven by.
+
+// Takes the lines of tables out of a grey picture on white paper, since Tesseract loses the cells
+// between them.
+void remove_lines(Image& grey, double pixels_per_inch);
 
 // Tesseract's boxes may end within a letter, and it leaves out single digits and whole cells. Gives
 // each word of a level line the box of its own ink: whole letters with their accents. What else

@@ -44,5 +44,21 @@ TEST(Paper, GrainBecomesWhiteAndFaintInkStays) {
     EXPECT_LT(grey.pixels[600 * 150 + 304], 160);
 }
 
+TEST(Paper, WordsOnDarkGroundsBecomeBlackOnWhite) {
+    Image grey{600, 300, 1, Bytes(600 * 300, 250)};
+    const auto draw = [&](std::size_t left, std::size_t top, std::size_t right, std::size_t bottom,
+                          std::uint8_t value) {
+        for (std::size_t y = top; y < bottom; ++y)
+            std::fill_n(&grey.pixels[600 * y + left], right - left, value);
+    };
+    draw(50, 100, 550, 160, 60);
+    draw(200, 110, 206, 140, 255);
+    whiten_paper(grey, 300);
+    EXPECT_LT(grey.pixels[600 * 120 + 203], 20);
+    EXPECT_EQ(grey.pixels[600 * 120 + 230], 255);
+    EXPECT_EQ(grey.pixels[600 * 120 + 51], 255);
+    EXPECT_GT(grey.pixels[600 * 120 + 40], 250);
+}
+
 }  // namespace
 }  // namespace orvan::ocr

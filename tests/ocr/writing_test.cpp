@@ -24,22 +24,12 @@ TEST(Writing, HasNoTableLinesButWholeLetters) {
     page.draw(600, 0, 602, page_height);
     page.draw(40, 80, 46, 110);  // a letter that the line goes through
     page.draw(50, 85, 110, 90);  // a dash
-    leave_writing(page, 300);
+    remove_lines(page, 300);
     EXPECT_EQ(page.at(300, 101), 255);
     EXPECT_EQ(page.at(601, 200), 255);
     EXPECT_EQ(page.at(43, 101), 0);
     EXPECT_EQ(page.at(43, 109), 0);
     EXPECT_EQ(page.at(80, 87), 0);
-}
-
-TEST(Writing, IsBlackOnDarkGroundsToo) {
-    Drawing page;
-    page.draw(100, 100, 800, 160, 60);
-    page.draw(200, 110, 206, 140, 255);
-    leave_writing(page, 300);
-    EXPECT_EQ(page.at(203, 120), 0);
-    EXPECT_EQ(page.at(230, 120), 255);
-    EXPECT_EQ(page.at(50, 120), 255);
 }
 
 TEST(Writing, EachWordHasItsWholeLettersAndTheRestIsTold) {
