@@ -80,7 +80,7 @@ struct Entry {
 class Type {
   public:
     Type(const Image& picture, const std::vector<SeenWord*>& words)
-        : drawn_(words.front()->typeface->program, words.front()->size),
+        : drawn_(words.front()->typeface->program, words.front()->size, words.front()->blur),
           full_stop_(whole(drawn_.letter(U'.'))) {
         entries_.reserve(words.size());
         for (SeenWord* seen : words) {

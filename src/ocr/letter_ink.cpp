@@ -9,7 +9,7 @@ namespace orvan::ocr {
 
 namespace {
 
-constexpr int blank_beside = 2;  // a letter, in columns
+constexpr int blank_beside = 3;  // a letter, in columns
 
 // A quarter of each neighbour's ink, and half of its own.
 void mix_neighbours(std::vector<float>& ink, std::size_t step) {
@@ -112,7 +112,8 @@ PlacedLetters place_letters(const Ink& ink, const std::u32string& text, DrawnLet
     return best;
 }
 
-DrawnLetters::DrawnLetters(ByteView typeface, double size) : face_(typeface), size_(size) {
+DrawnLetters::DrawnLetters(ByteView typeface, double size, int blur)
+    : face_(typeface), size_(size), blur_(blur) {
     FT_Set_Char_Size(face_.get(), 0, std::lround(64 * size), 72, 72);
 }
 
@@ -156,8 +157,10 @@ const Ink& DrawnLetters::letter(char32_t letter) {
                 is_inside ? static_cast<float>(bitmap.buffer[y * bitmap.pitch + x]) / 255 : 0);
         }
     }
-    mix_neighbours(ink.values, 1);
-    mix_neighbours(ink.values, static_cast<std::size_t>(ink.height));
+    for (int round = 0; round < blur_; ++round) {
+        mix_neighbours(ink.values, 1);
+        mix_neighbours(ink.values, static_cast<std::size_t>(ink.height));
+    }
     return ink;
 }
 

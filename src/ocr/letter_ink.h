@@ -30,11 +30,12 @@ float overlap(const Ink& ink, std::ptrdiff_t at, const Ink& letter);
 // As dark as `times` tells; less than 0 takes the letter out.
 void add(Ink& ink, std::ptrdiff_t at, const Ink& letter, float times = 1);
 
-// Letters as a font has them, a little blurred.
+// Letters as a font has them, blurred as those of a scan are.
 class DrawnLetters {
   public:
-    // `size` is in pixels to the em.
-    DrawnLetters(ByteView typeface, double size);
+    // `size` is in pixels to the em; with each round of `blur` a pixel gets half of its ink from
+    // its neighbours.
+    DrawnLetters(ByteView typeface, double size, int blur = 1);
 
     // In pixels: where the ink of each letter of a word begins, and where that of the last one
     // ends.
@@ -55,6 +56,7 @@ class DrawnLetters {
   private:
     pdfobj::FontFace face_;
     double size_ = 0;
+    int blur_ = 1;
     std::map<char32_t, Ink> letters_;
 };
 

@@ -24,34 +24,58 @@ double size_in(const Typeface& typeface, const std::vector<SeenWord*>& words) {
     return std::clamp(middle_of(sizes), line / 2, 2 * line);
 }
 
+// How much the ink of a word is like this typeface: 1 when they are the same, however dark it is.
+float likeness(const Image& picture, const SeenWord& seen, DrawnLetters& letters) {
+    const Ink ink = ink_of_word(picture, seen.word, seen.colours, letters);
+    Ink drawn{ink.height, std::vector<float>(ink.values.size())};
+    for (const PlacedLetter& letter :
+         place_letters(ink, code_points(seen.word.text), letters).letters)
+        add(drawn, letter.at, letters.letter(letter.name));
+    const float common = overlap(ink, 0, drawn);
+    return common / std::sqrt(std::max(overlap(ink, 0, ink) * overlap(drawn, 0, drawn), 1.0F));
+}
+
 // Of words that were set in one size. Some of them may be bold.
 void choose_typeface(const Image& picture, const std::vector<SeenWord*>& words) {
     constexpr std::size_t enough = 8;
-    std::vector<SeenWord*> longest = words;
+    const auto confidence = [](const SeenWord* seen) { return seen->word.confidence; };
+    const float usual_confidence = confidence(middle_of(words, confidence));
+    std::vector<SeenWord*> longest;
+    std::ranges::copy_if(words, std::back_inserter(longest), [&](const SeenWord* seen) {
+        return confidence(seen) >= usual_confidence;
+    });
     std::ranges::stable_sort(longest, std::greater(),
                              [](const SeenWord* seen) { return seen->word.text.size(); });
     longest.resize(std::min(longest.size(), enough));
-    const auto explained = [&](const SeenWord* seen, DrawnLetters& letters) {
-        const Ink ink = ink_of_word(picture, seen->word, seen->colours, letters);
-        return place_letters(ink, code_points(seen->word.text), letters).explained;
-    };
     const std::vector<Typeface>& typefaces = usual_typefaces();
     std::size_t best = 0;
-    float most = std::numeric_limits<float>::lowest();
-    for (std::size_t i = 0; i < typefaces.size(); ++i) {
-        DrawnLetters letters(typefaces[i].program, size_in(typefaces[i], longest));
+    int blur = 1;
+    float most = 0;
+    const auto consider = [&](std::size_t typeface, int blurred) {
+        DrawnLetters letters(typefaces[typeface].program, size_in(typefaces[typeface], longest),
+                             blurred);
         float all = 0;
         for (const SeenWord* seen : longest)
-            all += explained(seen, letters);
-        if (all > most) std::tie(best, most) = std::pair(i, all);
+            all += likeness(picture, *seen, letters);
+        if (all > most) std::tie(best, blur, most) = std::tuple(typeface, blurred, all);
+    };
+    for (std::size_t i = 0; i < typefaces.size(); ++i)
+        consider(i, 2);
+    const std::size_t plain = best & ~std::size_t{1};
+    for (const int blurred : {1, 3, 4, 6}) {
+        consider(plain, blurred);
+        consider(plain + 1, blurred);
     }
     const double size = size_in(typefaces[best], longest);
-    DrawnLetters usual(typefaces[best].program, size), other(typefaces[best ^ 1].program, size);
+    DrawnLetters usual(typefaces[best].program, size, blur),
+        other(typefaces[best ^ 1].program, size, blur);
     for (SeenWord* seen : words) {
-        constexpr float clearly = 1.1F;
-        const bool is_usual = clearly * explained(seen, usual) >= explained(seen, other);
+        constexpr float clearly = 0.02F;
+        const bool is_usual =
+            likeness(picture, *seen, usual) + clearly >= likeness(picture, *seen, other);
         seen->typeface = &typefaces[is_usual ? best : best ^ 1];
         seen->size = size;
+        seen->blur = blur;
     }
 }
 
