@@ -1,9 +1,7 @@
 #include "corrections.h"
 
 #include <algorithm>
-#include <functional>
 #include <map>
-#include <set>
 
 #include "base/app_error.h"
 #include "base/unicode.h"
@@ -59,7 +57,7 @@ class Corrector {
 
     void correct_page(QPDFObjectHandle page, const std::vector<const Correction*>& corrections) {
         const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page);
-        take_doubts_out(page, frame, corrections);
+        take_ink_out(page, frame, corrections);
         const RecognisedText read(page, fonts_);
         pdfobj::PaintingChanges changes(document_, page, read.content.text, read.painting);
         for (const Correction* correction : corrections) {
@@ -67,6 +65,9 @@ class Corrector {
             const bool removes = correction->removes.value_or(false);
             if (text.empty() && !removes) throw AppError("The corrected text cannot be empty.");
             const InvisibleWord& word = read.word_at(frame, correction->place);
+            const pdfobj::PaintedText& former = read.painting.texts[word.text];
+            if (is_seen_in_scan(read.painting, former) && !look_in(read.painting, former))
+                changes.open_mark(former.mark, "/Span BMC\n");  // nobody doubts it any longer
             pdfobj::TextChange& change = changes.text(word.text);
             if (removes) {
                 change.elements.emplace();
@@ -78,32 +79,22 @@ class Corrector {
     }
 
   private:
-    // Somebody has checked these words: nobody doubts them any longer. Those that tell how they
-    // look are typed from now on as all others on the page.
-    void take_doubts_out(QPDFObjectHandle page, const pdfobj::PageFrame& frame,
-                         const std::vector<const Correction*>& corrections) {
-        RecognisedText read(page, fonts_);
+    // Somebody has checked these words: from now on they are typed as all others on the page.
+    void take_ink_out(QPDFObjectHandle page, const pdfobj::PageFrame& frame,
+                      const std::vector<const Correction*>& corrections) {
+        const RecognisedText read(page, fonts_);
         if (!read.content.whole) throw AppError(failure);
         std::vector<ScannedLook> looks;
         Matrix placing;
-        std::set<std::size_t, std::greater<>> marks;  // from the last one on
         for (const Correction* correction : corrections) {
             const pdfobj::PaintedText& text =
                 read.painting.texts[read.word_at(frame, correction->place).text];
-            if (correction->removes.value_or(false)) continue;
-            if (const std::optional<ScannedLook> look = look_in(read.painting, text)) {
-                looks.push_back(*look);
-                placing = text.state->matrix;
-            } else if (is_seen_in_scan(read.painting, text)) {
-                marks.insert(static_cast<std::size_t>(text.mark));
-            }
+            const std::optional<ScannedLook> look = look_in(read.painting, text);
+            if (!look || correction->removes.value_or(false)) continue;
+            looks.push_back(*look);
+            placing = text.state->matrix;
         }
-        for (const std::size_t index : marks) {
-            const pdfobj::Mark& mark = read.painting.marks[index];
-            read.content.text.replace(mark.begin, mark.end - mark.begin, "/Span BMC\n");
-        }
-        if (!marks.empty()) pdfobj::set_page_content(document_, page, {read.content.text});
-        take_ink_out(document_, page, looks, placing);
+        ocr::take_ink_out(document_, page, looks, placing);
     }
 
     // In a font of our own: the word's may lack the letters.

@@ -313,6 +313,21 @@ TEST_F(Ocr, PagesTellWhichOfTheirWordsNobodyHasChecked) {
     }
 }
 
+TEST_F(Ocr, WhatNobodyCouldReadIsTypedIn) {
+    open(scan_pdf({{{},
+                    scan_content(" BT /F1 12 Tf 3 Tr /Span <</OrvanScan[]>> BDC 400 Tz "
+                                 "20 20 Td ( ) Tj EMC ET")}}));
+    const json word = answer("doubtful_words", {{"pages", {0}}})[0];
+    EXPECT_EQ(word["text"], "");
+    const json& place = word["rect"];
+    const json correction = {{"page", 0},
+                             {"bbox", {place["x"], place["y"], place["width"], place["height"]}},
+                             {"newText", "39.90"}};
+    text("apply_ocr_corrections", {{"corrections", {correction}}});
+    EXPECT_EQ(words(), "39.90 20 33|");
+    EXPECT_EQ(text("doubtful_words", {{"pages", {0}}}), "[]");
+}
+
 // A page never shows one amount and says another.
 TEST_F(Ocr, ACheckedWordTakesThePlaceOfItsInk) {
     std::string pixels(std::size_t{288} * 384, '\xF0');

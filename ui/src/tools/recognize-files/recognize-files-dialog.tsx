@@ -172,10 +172,10 @@ function FileState({ name, state }: { name: string; state: State }) {
   if (status === 'failed') return <span class="failure">{failureText(detail)}</span>;
   if (status === 'cancelled') return <span class="quiet">{text().cancelled}</span>;
   return (
-    <span class="quiet">
+    <span class={missing ? 'failure' : 'quiet'}>
       {text().done(pagesRecognized)}
       {doubtfulWords > 0 && `, ${text().doubtful(doubtfulWords)}`}
-      {missing && <span class="failure">. {takenText()[missing](name)}</span>}
+      {missing && `. ${takenText()[missing](name)}`}
     </span>
   );
 }
