@@ -75,6 +75,12 @@ class PaintingChanges {
         all = added(all, place);
     }
 
+    // Has the marked content with this index begin with another operation.
+    void open_mark(int index, std::string operation) {
+        const Mark& mark = painting_.marks[static_cast<std::size_t>(index)];
+        replace(mark.begin, mark.end, std::move(operation));
+    }
+
     // The page's new content. Throws PdfError when a text cannot be changed without harm to
     // others: letters that clip what follows, fonts that hide where their letters end.
     std::string content();

@@ -4,6 +4,7 @@
 #include "document_requests.h"
 #include "ocr/batch.h"
 #include "ocr/corrections.h"
+#include "ocr/doubtful_words.h"
 #include "ocr/languages.h"
 #include "task.h"
 
@@ -46,6 +47,13 @@ void write_suspect(JsonWriter& json, const ocr::Suspect& suspect) {
                  {"snippetPng", suspect.snippet}});
 }
 
+void write_doubtful_word(JsonWriter& json, const ocr::DoubtfulWord& word) {
+    json.object({{"page", word.page},
+                 {"rect", word.place, write_norm_rect},
+                 {"text", word.text},
+                 {"becomesTyped", word.becomes_typed}});
+}
+
 ocr::Spec read_ocr_spec(const nlohmann::json& value) {
     return read_record(
         value, "struct OcrSpec", {"pages", "languages", "output", "downsampleDpi", "drawnOn"},
@@ -71,7 +79,8 @@ ocr::Spec read_ocr_spec(const nlohmann::json& value) {
 ocr::BatchFile read_ocr_batch_file(const nlohmann::json& value) {
     return read_members(value, "struct OcrBatchFile",
                         Member{"inputPath", &ocr::BatchFile::input, read_path},
-                        Member{"outputPath", &ocr::BatchFile::output, read_path});
+                        Member{"outputPath", &ocr::BatchFile::output, read_path},
+                        Member{"onlyChanged", &ocr::BatchFile::only_changed, read_flag});
 }
 
 ocr::Correction read_ocr_correction(const nlohmann::json& value) {
@@ -104,7 +113,9 @@ void write_ocr_file_result(JsonWriter& json, const ocr::FileResult& result) {
     json.object({{"name", result.name},
                  {"status", names[static_cast<std::size_t>(result.status)]},
                  {"pagesRecognized", result.recognised_pages},
-                 {"detail", has_failed ? std::optional(result.detail) : std::nullopt}});
+                 {"detail", has_failed ? std::optional(result.detail) : std::nullopt},
+                 {"doubtfulWords", result.doubtful_words},
+                 {"missing", text_of(result.missing)}});
 }
 
 ocr::DataFolder data_folder(AppState& state) {
@@ -207,6 +218,13 @@ Answer apply_ocr_corrections(AppState& state, const Arguments& arguments) {
     return change_answer(state.engine.change_apart(
         pdf::RequestKind::ChangeContents, document_id,
         [&](pdf::EngineDocument& document) { ocr::correct_words(document, corrections); }));
+}
+
+Answer doubtful_words(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::vector<std::uint16_t> pages = arguments.page_indices("pages");
+    return list_answer(ocr::find_doubtful_words(state.engine, document_id, pages),
+                       write_doubtful_word);
 }
 
 Answer ocr_page_class(AppState& state, const Arguments& arguments) {

@@ -9,6 +9,7 @@
 #include "base/file.h"
 #include "base/unicode.h"
 #include "base/uuid.h"
+#include "doubtful_words.h"
 #include "pdf/handlers/opening.h"
 #include "pdf/handlers/saving.h"
 
@@ -65,10 +66,9 @@ std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& te
         // However this ends.
         const std::shared_ptr<void> closing(nullptr, [&](void*) { engine.close_document(id); });
         Spec whole = spec;
-        whole.pages =
-            all_pages(pdf::engine_load_document(engine, id, read_input(files[index].input),
-                                                std::nullopt, pdf::Purpose::TakePages)
-                          .pages.size());
+        const pdf::LoadedDocument opened = pdf::engine_load_document(
+            engine, id, read_input(files[index].input), std::nullopt, pdf::Purpose::TakePages);
+        whole.pages = all_pages(opened.pages.size());
         const RunResult found =
             recognise_document(engine, id, prepare_run(tesseract, whole), work_name, cancelled,
                                [&](const Progress& progress) {
@@ -80,8 +80,12 @@ std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& te
             return;
         }
         const std::uint32_t count = recognised_pages(found);
-        write_output(files[index].output, *pdf::engine_save_document(engine, id));
+        const std::size_t doubtful = find_doubtful_words(engine, id, whole.pages).size();
+        if (count > 0 || !files[index].only_changed.value_or(false))
+            write_output(files[index].output, *pdf::engine_save_document(engine, id));
         result.recognised_pages = count;
+        result.doubtful_words = doubtful;
+        result.missing = opened.losses.missing;
     };
 
     std::vector<FileResult> results;

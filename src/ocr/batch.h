@@ -1,12 +1,15 @@
 #pragma once
 
 #include "document_run.h"
+#include "pdf/engine_document.h"
 
 namespace orvan::ocr {
 
 struct BatchFile {
     std::string input;
     std::string output;
+    // No copy of a file in which there is nothing to recognise.
+    std::optional<bool> only_changed{};
 };
 
 enum class FileStatus { Done, Failed, Cancelled };
@@ -15,7 +18,9 @@ struct FileResult {
     std::string name;  // of the input, without its folder
     FileStatus status = FileStatus::Done;
     std::uint32_t recognised_pages = 0;
-    std::string detail{};  // why it failed
+    std::size_t doubtful_words = 0;
+    pdf::FileLoss missing = pdf::FileLoss::None;  // in the file that was read
+    std::string detail{};                         // why it failed
 };
 
 // What a batch tells while it runs, from several threads at once.

@@ -65,6 +65,9 @@ class Corrector {
             const bool removes = correction->removes.value_or(false);
             if (text.empty() && !removes) throw AppError("The corrected text cannot be empty.");
             const InvisibleWord& word = read.word_at(frame, correction->place);
+            const pdfobj::PaintedText& former = read.painting.texts[word.text];
+            if (is_seen_in_scan(read.painting, former) && !look_in(read.painting, former))
+                changes.open_mark(former.mark, "/Span BMC\n");  // nobody doubts it any longer
             pdfobj::TextChange& change = changes.text(word.text);
             if (removes) {
                 change.elements.emplace();
@@ -72,7 +75,6 @@ class Corrector {
                 change = change_of(page, read.painting, word, text);
             }
         }
-        if (!read.content.whole) throw AppError(failure);
         pdfobj::set_page_content(document_, page, {changes.content()});
     }
 
@@ -81,6 +83,7 @@ class Corrector {
     void take_ink_out(QPDFObjectHandle page, const pdfobj::PageFrame& frame,
                       const std::vector<const Correction*>& corrections) {
         const RecognisedText read(page, fonts_);
+        if (!read.content.whole) throw AppError(failure);
         std::vector<ScannedLook> looks;
         Matrix placing;
         for (const Correction* correction : corrections) {
@@ -126,7 +129,8 @@ class Corrector {
                 stretching(word.origin, word.direction,
                            std::clamp(old_width / new_width, narrowest, widest) / state.scale);
         }
-        add(U" ");
+        if (word_elements(old).size() < text_elements(old.operand, *old.state->font).size())
+            add(U" ");
         return change;
     }
 

@@ -30,6 +30,9 @@ std::optional<InvisibleWord> measure(const pdfobj::PagePainting& painting, std::
     const bool is_recognised = state.render_mode == invisible || look_in(painting, text);
     if (!is_recognised || !state.font || !state.font->is_known()) return std::nullopt;
     const std::vector<pdfobj::TextElement> elements = word_elements(text);
+    // Blanks stand for ink that nobody could read.
+    const bool is_blank = elements.empty() || is_white_space(elements.back(), *state.font);
+    if (is_blank && !is_seen_in_scan(painting, text)) return std::nullopt;
     const Matrix to_page = text.matrix.then(state.matrix);
     const Point origin = to_page.apply({0, 0});
     const Point end = to_page.apply({pdfobj::advance_of(elements, state), 0});
@@ -68,7 +71,7 @@ double difference(const InvisibleWord& word, const Rect& area) {
 std::vector<pdfobj::TextElement> word_elements(const pdfobj::PaintedText& text) {
     std::vector<pdfobj::TextElement> elements =
         pdfobj::text_elements(text.operand, *text.state->font);
-    while (!elements.empty() && is_white_space(elements.back(), *text.state->font))
+    while (elements.size() > 1 && is_white_space(elements.back(), *text.state->font))
         elements.pop_back();
     return elements;
 }
@@ -79,6 +82,12 @@ std::vector<InvisibleWord> find_invisible_words(const pdfobj::PagePainting& pain
         if (const auto word = measure(painting, i)) words.push_back(*word);
     }
     return words;
+}
+
+Rect area_of(const InvisibleWord& word) {
+    const auto [x, y] = word.direction;
+    return Matrix{x, y, -y, x, word.origin.x, word.origin.y}.bounds(
+        {0, -0.25 * word.size, word.width, 0.8 * word.size});
 }
 
 const InvisibleWord* word_in(const std::vector<InvisibleWord>& words, const Rect& area) {

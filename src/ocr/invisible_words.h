@@ -19,10 +19,13 @@ struct InvisibleWord {
 
 std::vector<InvisibleWord> find_invisible_words(const pdfobj::PagePainting& painting);
 
+// On the page, with room for tall letters and deep ones.
+Rect area_of(const InvisibleWord& word);
+
 // The one that lies in this area of the page; none when none fits.
 const InvisibleWord* word_in(const std::vector<InvisibleWord>& words, const Rect& area);
 
-// Without the white space at its end.
+// Without the white space at its end, unless there is nothing else.
 std::vector<pdfobj::TextElement> word_elements(const pdfobj::PaintedText& text);
 
 }  // namespace orvan::ocr

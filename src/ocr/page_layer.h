@@ -21,7 +21,8 @@ struct LayerWord {
     std::string text;
     WordPlace place;
     std::optional<ScannedLook> look{};  // on pages that become editable
-    bool is_certain = false;            // and takes the place of its ink there
+    // Takes the place of its ink there. Others are doubted until somebody has checked them.
+    bool is_certain = false;
 };
 
 // What a recognised page gets. All places are those of the page as it was drawn.

@@ -239,19 +239,6 @@ NormRect place_on_page(const ReadPage& page, PixelBox box, const PageLayer& laye
             part(box.width(), whole.width()), part(box.height(), whole.height())};
 }
 
-// As people go through a table, whose columns are read one by one.
-void sort_by_rows(std::vector<Suspect>& suspects) {
-    const auto middle = [](const Suspect& word) { return word.place.y + word.place.height / 2; };
-    std::ranges::stable_sort(suspects, {}, middle);
-    for (auto row = suspects.begin(); row != suspects.end();) {
-        const float bottom = row->place.y + row->place.height;
-        const auto end = std::find_if(row + 1, suspects.end(),
-                                      [&](const Suspect& word) { return middle(word) > bottom; });
-        std::ranges::stable_sort(row, end, {}, [](const Suspect& word) { return word.place.x; });
-        row = end;
-    }
-}
-
 // `size` is that of its line.
 ScannedLook look_of(const SeenWord& seen, const Image& picture, const PictureFrame& frame,
                     double size) {
@@ -298,13 +285,12 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
         layer.words.push_back({word.text, place_word(read.frame, word)});
         LayerWord& written = layer.words.back();
         if (is_editable) written.look = look_of(seen, in_colour, read.frame, written.place.size);
-        written.is_certain = seen.is_proven;
-        if (is_editable ? seen.is_proven : word.confidence >= doubtful) continue;
+        written.is_certain = is_editable ? seen.is_proven : word.confidence >= doubtful;
+        if (written.is_certain) continue;
         result.suspects.push_back({random_uuid(), page, place_on_page(read, word.box, layer),
                                    std::string(trimmed(word.text)), word.confidence,
                                    wants_snippets ? snippet_of(read.writing, word.box) : ""});
     }
-    sort_by_rows(result.suspects);
     return result;
 }
 

@@ -59,10 +59,13 @@ std::string colour_operation(const Colour& colour) {
     return colour_numbers(colour) + "rg\n";
 }
 
-std::string look_mark(const ScannedLook& look) {
-    return std::string("/Span <<") + pdfobj::scanned_word_key + '[' + area_numbers(look.area) +
-           colour_numbers(look.paper) + colour_numbers(look.ink) + number(look.size) + '/' +
-           look.typeface + "]>> BDC\n";
+std::string doubt_mark(const std::optional<ScannedLook>& look) {
+    std::string parts;
+    if (look) {
+        parts = area_numbers(look->area) + colour_numbers(look->paper) + colour_numbers(look->ink) +
+                number(look->size) + '/' + look->typeface;
+    }
+    return std::string("/Span <<") + pdfobj::scanned_word_key + '[' + parts + "]>> BDC\n";
 }
 
 std::optional<ScannedLook> look_in(const pdfobj::PagePainting& painting,

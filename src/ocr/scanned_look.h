@@ -9,10 +9,10 @@
 
 namespace orvan::ocr {
 
-// On pages that become editable, a doubtful word stays in the picture until somebody has checked
-// it. How it looks stands among the properties of the marked content around its invisible text:
-// "/Span <</OrvanScan[...]>> BDC". Whoever writes it anew finds there what it takes.
-std::string look_mark(const ScannedLook& look);
+// Marked content around the unseen text of a word that was recognised, and may be wrong, until
+// somebody has checked it: "/Span <</OrvanScan[...]>> BDC". On pages that become editable it tells
+// how the word looks: whoever writes it anew in place of its ink finds there what it takes.
+std::string doubt_mark(const std::optional<ScannedLook>& look);
 std::optional<ScannedLook> look_in(const pdfobj::PagePainting& painting,
                                    const pdfobj::PaintedText& text);
 

@@ -24,6 +24,17 @@ namespace {
 
 using pdfobj::matrix_operands;
 
+// Without a space between them, some programs run two words together. Behind the last one of a line
+// or a cell it would be in the way of whoever types there.
+bool is_space_needed(const WordPlace& word, const WordPlace& next) {
+    const auto [x, y] = word.direction;
+    const Matrix along{x, -y, y, x, 0, 0};
+    const Point from = along.apply(word.origin), to = along.apply(next.origin);
+    const double way = to.x - from.x;
+    return std::max(way - word.width, -way - next.width) < word.size &&
+           std::abs(to.y - from.y) < word.size / 2;
+}
+
 class LayerWriter {
   public:
     explicit LayerWriter(const pdfobj::Document& document)
@@ -82,7 +93,8 @@ class LayerWriter {
 
     std::string write_words(QPDFObjectHandle page, const std::vector<LayerWord>& words) {
         std::string out, last_choice;
-        for (const auto& [text, place, look, is_certain] : words) {
+        for (std::size_t i = 0; i < words.size(); ++i) {
+            const auto& [text, place, look, is_certain] = words[i];
             constexpr double smallest = 0.1;  // points
             if (!(place.width > smallest && place.size > smallest)) continue;
             const bool is_seen = look && is_certain;
@@ -95,8 +107,7 @@ class LayerWriter {
                                  number(size) + "Tf " + (is_seen ? "0 Tr\n" : "3 Tr\n");
             if (is_seen) choice += colour_operation(look->ink);
             if (choice != last_choice) out += last_choice = choice;
-            const bool is_doubtful = look && !is_certain;
-            if (is_doubtful) out += look_mark(*look);
+            if (!is_certain) out += doubt_mark(look);
             const double natural = font.width(text) * size;
             const double stretch =
                 natural > 0.01 ? std::clamp(place.width / natural, 0.05, 20.0) : 1;
@@ -105,13 +116,15 @@ class LayerWriter {
             for (const double part : {x, y, -y, x})
                 out += number(part, 10'000);
             out += number(place.origin.x) + number(place.origin.y) + "Tm ";
-            // Without the space some programs run a word together with the next one. It stands at
-            // the right also where text runs to the left, so that the word begins where its ink
-            // does.
+            // The space stands at the right also where text runs to the left, so that the word
+            // begins where its ink does.
             std::string letters = font.show(text);
-            letters.pop_back();
-            out += letters + font.show(" ").substr(1) + "Tj\n";
-            if (is_doubtful) out += "EMC\n";
+            if (i + 1 < words.size() && is_space_needed(place, words[i + 1].place)) {
+                letters.pop_back();
+                letters += font.show(" ").substr(1);
+            }
+            out += letters + "Tj\n";
+            if (!is_certain) out += "EMC\n";
         }
         return out.empty() ? out : "BT\n" + out + "ET\n";
     }

@@ -278,6 +278,56 @@ TEST_F(Ocr, CorrectsWordsInTheirPlaces) {
     }
 }
 
+// Whoever opens the file later, or moves its pages, finds them as well.
+TEST_F(Ocr, PagesTellWhichOfTheirWordsNobodyHasChecked) {
+    const auto doubtful = [&](const json& pages) {
+        std::string found;
+        for (const json& word : answer("doubtful_words", {{"pages", pages}}))
+            found += word["page"].dump() + word["text"].get<std::string>() + ' ';
+        return found;
+    };
+    const char* const turned = "/MediaBox[-20 10 500 600]/CropBox[40 50 424 338]/Rotate 270";
+    for (const char* const output : {"searchable", "searchableExact", "editable"}) {
+        SCOPED_TRACE(output);
+        open(scan_pdf({{}, {turned, "q 600 0 0 600 0 0 cm /Im Do Q"}}));
+        EXPECT_EQ(doubtful({0, 1}), "");
+        recognise({{"output", output}, {"pages", {0, 1}}});
+        save();
+        id = program.open(out);
+        // No letter looks like this scan: where they would be typed anew, none is certain.
+        const bool is_editable = output == std::string("editable");
+        const std::string good = is_editable ? "0Good " : "";
+        EXPECT_EQ(doubtful({0, 1}), good + "0dcg 1dcg ");
+
+        const json word = answer("doubtful_words", {{"pages", {0}}}).back();
+        EXPECT_EQ(word["becomesTyped"], is_editable);
+        const json& place = word["rect"];
+        const json correction = {
+            {"page", 0},
+            {"bbox", {place["x"], place["y"], place["width"], place["height"]}},
+            {"newText", "dcg"}};
+        text("apply_ocr_corrections", {{"corrections", {correction}}});
+        EXPECT_EQ(doubtful({0, 1}), good + "1dcg ");
+        text("move_pages", {{"newOrder", {1, 0}}});
+        EXPECT_EQ(doubtful({0}), "0dcg ");
+    }
+}
+
+TEST_F(Ocr, WhatNobodyCouldReadIsTypedIn) {
+    open(scan_pdf({{{},
+                    scan_content(" BT /F1 12 Tf 3 Tr /Span <</OrvanScan[]>> BDC 400 Tz "
+                                 "20 20 Td ( ) Tj EMC ET")}}));
+    const json word = answer("doubtful_words", {{"pages", {0}}})[0];
+    EXPECT_EQ(word["text"], "");
+    const json& place = word["rect"];
+    const json correction = {{"page", 0},
+                             {"bbox", {place["x"], place["y"], place["width"], place["height"]}},
+                             {"newText", "39.90"}};
+    text("apply_ocr_corrections", {{"corrections", {correction}}});
+    EXPECT_EQ(words(), "39.90 20 33|");
+    EXPECT_EQ(text("doubtful_words", {{"pages", {0}}}), "[]");
+}
+
 // A page never shows one amount and says another.
 TEST_F(Ocr, ACheckedWordTakesThePlaceOfItsInk) {
     std::string pixels(std::size_t{288} * 384, '\xF0');
@@ -457,9 +507,12 @@ TEST_F(Ocr, EachFileOfABatchHasItsOwnVerdict) {
     write_file(folder / "scan.pdf", scan_pdf({{}, {}}));
     write_file(folder / "text.pdf", text_pdf({"text"}));
     write("broken.pdf", "no PDF");
-    const auto file = [&](const std::string& name, const std::string& result) {
+    const Bytes scan = scan_pdf({{}});
+    write_file(folder / "cut.pdf", Bytes(scan.begin(), scan.end() - 40));
+    const auto file = [&](const std::string& name, const std::string& result, bool needs_text = 0) {
         return json{{"inputPath", (folder / name).string()},
-                    {"outputPath", (folder / result).string()}};
+                    {"outputPath", (folder / result).string()},
+                    {"onlyChanged", needs_text}};
     };
     const auto run = [&](const json& files) {
         return program.json(
@@ -470,17 +523,22 @@ TEST_F(Ocr, EachFileOfABatchHasItsOwnVerdict) {
     };
     const json results =
         run({file("scan.pdf", "scan.pdf"), file("text.pdf", "t.pdf"), file("broken.pdf", "b.pdf"),
-             file("none.pdf", "n.pdf"), file("scan.pdf", "no/folder.pdf")});
+             file("none.pdf", "n.pdf"), file("scan.pdf", "no/folder.pdf"),
+             file("text.pdf", "copy.pdf", true), file("cut.pdf", "c.pdf", true)});
     std::string verdicts;
     for (const json& result : results) {
         verdicts += result["name"].get<std::string>() + ' ' + result["status"].get<std::string>() +
-                    result["pagesRecognized"].dump() + ' ' + result["detail"].dump() + '\n';
+                    result["pagesRecognized"].dump() + ' ' + result["doubtfulWords"].dump() + ' ' +
+                    result["detail"].dump() + result["missing"].dump() + '\n';
     }
-    EXPECT_EQ(verdicts,
-              "scan.pdf done2 null\ntext.pdf done0 null\n"
-              "broken.pdf failed0 \"This file appears to be damaged or is not a valid PDF.\"\n"
-              "none.pdf failed0 \"Could not read the file: No such file or directory\"\n"
-              "scan.pdf failed0 \"Could not write the output: No such file or directory\"\n");
+    EXPECT_EQ(
+        verdicts,
+        "scan.pdf done2 2 nullnull\ntext.pdf done0 0 nullnull\n"
+        "broken.pdf failed0 0 \"This file appears to be damaged or is not a valid PDF.\"null\n"
+        "none.pdf failed0 0 \"Could not read the file: No such file or directory\"null\n"
+        "scan.pdf failed0 0 \"Could not write the output: No such file or directory\"null\n"
+        "text.pdf done0 0 nullnull\ncut.pdf done1 1 null\"end\"\n");
+    EXPECT_FALSE(std::filesystem::exists(folder / "copy.pdf"));
     EXPECT_EQ(pages_of((folder / "scan.pdf").string()), "Good dcg|Good dcg|");
     EXPECT_EQ(read_file(folder / "t.pdf"), read_file(folder / "text.pdf"));
 

@@ -109,6 +109,8 @@ class Recognition(WindowCase):
             40 250 Td (4,142.76 ) Tj EMC 0 Tr 62 0 Td (is due) Tj ET"""))
         page = self.open(self.file)
         self.wait_for_picture(1)
+        # Whoever has recognised it, and when: the file tells.
+        wait_for("the doubtful word", lambda: "1" in page.text('[data-testid="check-words"]'))
         self.use_tool("edit", "edit-text")
         page.wait('[data-testid="paragraph"]')
         self.desktop.click(*self.place_on(1, 50, 45))
@@ -116,6 +118,7 @@ class Recognition(WindowCase):
         self.desktop.press("Return")
         page.wait('[data-testid="tab-unsaved"]')
         page.wait_gone('[data-testid="recognized-word"]')
+        page.wait_gone('[data-testid="check-words"]')
         # From now on it is typed as the words beside it.
         self.desktop.click(*self.place_on(1, 85, 45), times=2)
         page.wait('[data-testid="paragraph-text"]:focus')
@@ -124,15 +127,16 @@ class Recognition(WindowCase):
         self.assertEqual(self.text_in_file().strip(), "1,142.76 is due")
 
     def test_several_files_each_get_their_verdict(self):
-        folder = self.desktop.folder
+        folder = self.desktop.folder / "scans"
+        folder.mkdir()
         scan, broken = folder / "scan.pdf", folder / "broken.pdf"
-        scan.write_bytes(scan_of(["The quick brown fox signs"], folder))
+        scan.write_bytes(scan_of(["The quick brown fox signs"], self.desktop.folder))
         broken.write_text("no PDF")
         original = scan.read_bytes()
         page = self.open()
         page.click("start-recognize-files")
         page.wait('[data-testid="recognize-language-1"]')
-        self.desktop.drop([scan, broken], *self.middle_of(".recognize-files"))
+        self.desktop.drop([folder], *self.middle_of(".recognize-files"))
         page.click("dialog-confirm")
         page.wait(".recognize-files .failure")
         page.wait_gone("dialog progress")

@@ -1,5 +1,6 @@
+import type { Rect } from './boxes';
 import { command, documentCommand, invoke } from './command';
-import type { ContentChanged } from './documents';
+import type { ContentChanged, MissingPart } from './documents';
 
 export interface OcrLanguage {
   /** "eng" */
@@ -32,20 +33,8 @@ export interface OcrPage {
   wordCount: number;
 }
 
-/** A word that may have been read wrongly. */
-export interface Suspect {
-  id: string;
-  page: number;
-  /** In fractions of the page as displayed. */
-  bbox: { x: number; y: number; w: number; h: number };
-  text: string;
-  /** How it looks in the scan, in Base64; there may be none. */
-  snippetPng: string;
-}
-
 interface OcrResult extends ContentChanged {
   pages: OcrPage[];
-  suspects: Suspect[];
   cancelled: boolean;
 }
 
@@ -67,29 +56,42 @@ export type PageClass = 'visibleText' | 'invisibleOcrOnly' | 'imageOnly' | 'empt
 
 export const ocrPageClass = documentCommand<PageClass, { page: number }>('ocr_page_class');
 
-export interface OcrCorrection {
+export interface DoubtfulWord {
   page: number;
-  /** As a suspect has it. */
-  bbox: Suspect['bbox'];
-  /** Empty where nothing is written: the word goes. */
-  newText: string;
+  rect: Rect;
+  /** Empty where nobody could read it. */
+  text: string;
+  /** In place of its ink, once somebody has checked it. */
+  becomesTyped: boolean;
 }
 
-const applyCorrections = documentCommand<
-  ContentChanged,
-  { corrections: readonly (OcrCorrection & { remove: boolean })[] }
->('apply_ocr_corrections');
-export const applyOcrCorrections = (documentId: string, corrections: readonly OcrCorrection[]) =>
-  applyCorrections(
-    documentId,
-    { corrections: corrections.map((one) => ({ ...one, remove: one.newText === '' })) },
-  );
+/** What may have been read wrongly on these pages, and nobody has checked yet. */
+export const doubtfulWords = documentCommand<DoubtfulWord[], { pages: readonly number[] }>('doubtful_words');
+
+const applyCorrections = documentCommand<ContentChanged, { corrections: readonly object[] }>(
+  'apply_ocr_corrections',
+);
+/** An empty text takes the word away: nothing is written there. */
+export const applyOcrCorrections = (
+  documentId: string,
+  words: readonly { page: number; rect: Rect; newText: string }[],
+) =>
+  applyCorrections(documentId, {
+    corrections: words.map(({ page, rect: { x, y, width: w, height: h }, newText }) => ({
+      page,
+      bbox: { x, y, w, h },
+      newText,
+      remove: newText === '',
+    })),
+  });
 
 export interface OcrFileResult {
   status: 'done' | 'failed' | 'cancelled';
   pagesRecognized: number;
   /** Why it has failed. */
   detail: string | null;
+  doubtfulWords: number;
+  missing: MissingPart | null;
 }
 
 /** Files are named by their place in the list. */
@@ -101,7 +103,7 @@ export type OcrFilesProgress =
 
 /** Of every file, all pages are recognised. */
 export const runOcrOnFiles = (
-  files: readonly { inputPath: string; outputPath: string }[],
+  files: readonly { inputPath: string; outputPath: string; onlyChanged: boolean }[],
   spec: Omit<OcrSpec, 'pages'>,
   onProgress: (progress: OcrFilesProgress) => void,
 ) => invoke<OcrFileResult[]>('run_ocr_batch', { files, spec: { ...spec, pages: [] }, onProgress });

@@ -144,9 +144,7 @@ export class PageText {
       if (character >= end) continue;
       if (!isScanned(run)) return undefined;
       const boxes = this.boxes.slice(start, end).filter((box) => box !== undefined);
-      // On a page that has become editable, each is typed once somebody has checked it.
-      const isUnchecked = this.paragraphs.some(({ block }) => !block.runs.every(isScanned));
-      return boxes.length > 0 ? { text: run.text.trim(), rect: around(boxes), isUnchecked } : undefined;
+      return boxes.length > 0 ? { text: run.text.trim(), rect: around(boxes) } : undefined;
     }
     return undefined;
   }

@@ -8,6 +8,7 @@ import { baseName, fileName, folderOf } from '../../documents/file-names';
 import { useDropTarget } from '../../files/dropping';
 import { chooseFiles, chooseFolder, pdfFilter } from '../../files/file-dialogs';
 import { mayOverwrite } from '../../files/overwriting';
+import { takenText } from '../../pages/taken-pages';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
 import { RadioField, bind } from '../../widgets/field';
@@ -35,15 +36,17 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
   const states = useSignal<ReadonlyMap<string, State> | undefined>(undefined);
   const place = useSignal<'beside' | 'over'>('beside');
 
-  function add(more: readonly string[]) {
-    if (!states.peek()) paths.value = [...new Set([...paths.peek(), ...more.filter(isPdf)])];
+  /** Of a folder, the files in it. */
+  async function add(chosen: readonly string[]) {
+    const inFolder = async (path: string) => (await listCombinableFiles({ path })).map((file) => file.path);
+    const found = await Promise.all(chosen.map((path) => (isPdf(path) ? [path] : inFolder(path))));
+    const files = found.flat().filter(isPdf);
+    if (chosen.length > 0 && files.length === 0) throw text().noPdf;
+    if (!states.peek()) paths.value = [...new Set([...paths.peek(), ...files])];
   }
   async function addFolder() {
     const folder = await chooseFolder();
-    if (!folder) return;
-    const found = (await listCombinableFiles({ path: folder })).map(({ path }) => path).filter(isPdf);
-    if (found.length === 0) throw text().noPdf;
-    add(found);
+    if (folder) await add([folder]);
   }
 
   const content = useRef<HTMLDivElement>(null);
@@ -54,6 +57,7 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
     const sources = paths.peek();
     const files = sources.map((inputPath) => ({
       inputPath,
+      onlyChanged: true,
       outputPath:
         place.peek() === 'over' ? inputPath : `${folderOf(inputPath)}/${newName(inputPath)}`,
     }));
@@ -122,7 +126,7 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
           <li key={path} title={path}>
             <strong>{fileName(path)}</strong>
             {isStarted ? (
-              <FileState state={states.value!.get(path)} />
+              <FileState name={fileName(path)} state={states.value!.get(path)} />
             ) : (
               <Button
                 icon="close"
@@ -161,10 +165,17 @@ function isAllDone(paths: readonly string[], states: ReadonlyMap<string, State>)
   return paths.every((path) => 'status' in (states.get(path) ?? {}));
 }
 
-function FileState({ state }: { state: State }) {
+function FileState({ name, state }: { name: string; state: State }) {
   if (!state) return <span class="quiet">{text().waiting}</span>;
   if (!('status' in state)) return <span role="status">{text().working(state.done, state.total)}</span>;
-  const { status, detail, pagesRecognized } = state;
+  const { status, detail, pagesRecognized, doubtfulWords, missing } = state;
   if (status === 'failed') return <span class="failure">{failureText(detail)}</span>;
-  return <span class="quiet">{status === 'done' ? text().done(pagesRecognized) : text().cancelled}</span>;
+  if (status === 'cancelled') return <span class="quiet">{text().cancelled}</span>;
+  return (
+    <span class={missing ? 'failure' : 'quiet'}>
+      {text().done(pagesRecognized)}
+      {doubtfulWords > 0 && `, ${text().doubtful(doubtfulWords)}`}
+      {missing && `. ${takenText()[missing](name)}`}
+    </span>
+  );
 }

@@ -9,7 +9,7 @@ export const text = texts({
     'Drop scanned PDF files here, or add them with the buttons above.',
     'Prevucite skenirane PDF datoteke ovde ili ih dodajte dugmadima iznad.',
   ],
-  noPdf: ['There are no PDF files in this folder.', 'U ovoj fascikli nema PDF datoteka.'],
+  noPdf: ['There are no PDF files among them.', 'Među njima nema PDF datoteka.'],
   remove: ['Remove from the list', 'Ukloni sa spiska'],
   count: (count: number) => [
     englishCount(count, 'file'),
@@ -34,6 +34,10 @@ export const text = texts({
     pages === 0
       ? 'Nema šta da se prepozna'
       : `Tekst prepoznat na ${serbianCount(pages, 'strani', 'strane', 'strana')}`,
+  ],
+  doubtful: (count: number) => [
+    englishCount(count, 'doubtful word'),
+    serbianCount(count, 'sumnjiva reč', 'sumnjive reči', 'sumnjivih reči'),
   ],
   cancelled: ['Cancelled', 'Prekinuto'],
 });

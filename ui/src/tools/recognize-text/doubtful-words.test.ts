@@ -3,59 +3,60 @@ import { OpenDocument } from '../../documents/open-document';
 import { DoubtfulWords } from './doubtful-words';
 
 const size = { width: 400, height: 300 };
-const kept = { memory: 0, release() {} };
-const bbox = (x: number) => ({ x, y: 0.1, w: 0.1, h: 0.05 });
+const meta = { pageSizes: [size] };
 
-/** A window whose engine finds only the words that begin at these places. */
-function openWindow(found: number[]) {
-  const correct = ({ corrections }: { corrections: { bbox: { x: number } }[] }) => {
-    if (!corrections.every((one) => found.includes(one.bbox.x))) throw 'Could not find the word.';
-    return { meta: { pageSizes: [size] }, undoSnapshot: kept };
+/** A document of one page, on which nobody has checked these words yet. */
+async function openWith(words: string[]) {
+  let refusal: string | undefined;
+  let doubtful = words.map((text, index) => ({ page: 0, rect: { x: index / 10, y: 0, width: 0.1, height: 0.1 }, text }));
+  const written: string[] = [];
+  const commands: Record<string, (args: any) => unknown> = {
+    doubtful_words: () => doubtful,
+    snapshot_document: () => ({ memory: 0, release() {}, doubtful }),
+    restore_document_from_bytes: ({ bytes }) => ((doubtful = bytes.doubtful), meta),
+    apply_ocr_corrections({ corrections }) {
+      if (refusal) throw refusal;
+      written.push(...corrections.map((one: any) => (one.remove ? '-' : one.newText)));
+      doubtful = doubtful.filter(({ rect }) => !corrections.some((one: any) => one.bbox.x === rect.x));
+      return { meta, undoSnapshot: { release() {} } };
+    },
   };
-  const invoke = async (name: string, args: never) =>
-    name === 'apply_ocr_corrections' ? correct(args) : kept;
-  vi.stubGlobal('window', { orvan: { invoke } });
+  vi.stubGlobal('window', { orvan: { invoke: async (name: string, args: unknown) => commands[name]?.(args) } });
+  const document = new OpenDocument({ id: '1', path: '/a.pdf', encrypted: false, ...meta }, 1);
+  const list = new DoubtfulWords(document);
+  const left = () => list.all.value.map(({ text }) => text).join();
+  await vi.waitFor(() => expect(left()).toBe(words.join()));
+  return { document, list, left, written, refuse: (reason?: string) => (refusal = reason) };
 }
 
 test('a correction that the document does not take stays typed and unsaved', async () => {
-  const found = [0.1];
-  openWindow(found);
-  const document = new OpenDocument({ id: '1', path: '/a.pdf', encrypted: false, pageSizes: [size] }, 1);
-  const suspects = [0.1, 0.5].map((x, index) => ({
-    id: String(index),
-    page: 0,
-    bbox: bbox(x),
-    text: 'rnm',
-    snippetPng: '',
-  }));
-  const words = new DoubtfulWords(document, suspects, () => {});
-  for (const word of words.all.value) words.type(word, 'room');
-  await words.takeOver();
-  expect(words.all.value.map(({ text }) => text)).toEqual(['room', 'rnm']);
-  expect([...words.typed.value]).toEqual([['1', 'room']]);
-  expect(document.typed.areThere.value).toBe(true);
+  const { document, list, left, written, refuse } = await openWith(['rnm', '4,142.76', '|']);
+  const [misread, amount, stroke] = list.all.value;
+  list.type(misread!, 'room');
+  list.accept(amount!);
+  list.type(stroke!, ' ');
+  refuse('The disk is full.');
+  await list.takeOver();
+  expect(left()).toBe('rnm,4,142.76,|');
+  expect(list.typed.value.size).toBe(3);
+  expect(document.isUnsaved.value).toBe(true);
 
-  found.push(0.5);
-  await words.takeOver();
-  expect(words.all.value.map(({ text }) => text)).toEqual(['room', 'room']);
-  expect(document.typed.areThere.value).toBe(false);
-
-  // The recogniser took a stroke for a word.
-  words.type(words.all.value[1]!, ' ');
-  await words.takeOver();
-  expect(words.all.value.map(({ text }) => text)).toEqual(['room', '']);
-  expect(document.typed.areThere.value).toBe(false);
+  refuse();
+  await list.takeOver();
+  expect(written).toEqual(['room', '4,142.76', '-']);
+  expect(left()).toBe('');
+  expect(list.typed.value.size + Number(document.typed.areThere.value)).toBe(0);
 });
 
-test('on an editable page, a word that is accepted takes the place of its picture', async () => {
-  const found: number[] = [];
-  openWindow(found);
-  const document = new OpenDocument({ id: '1', path: '/a.pdf', encrypted: false, pageSizes: [size] }, 1);
-  const suspects = [{ id: '0', page: 0, bbox: bbox(0.1), text: '17,50', snippetPng: '' }];
-  for (const isEditable of [false, true]) {
-    const words = new DoubtfulWords(document, suspects, () => {}, isEditable);
-    words.accept(words.all.value[0]!);
-    expect([...words.typed.value.values()]).toEqual(isEditable ? ['17,50'] : []);
-    expect(words.left.value).toEqual([]);
-  }
+test('words are doubtful as long as the pages say so', async () => {
+  const { document, list, left } = await openWith(['dcg', 'fox']);
+  list.accept(list.all.value[0]!);
+  expect(list.left.value.length).toBe(1);
+  await list.takeOver();
+  expect(left()).toBe('fox');
+  await document.undo();
+  await vi.waitFor(() => expect(left()).toBe('dcg,fox'));
+  expect(list.left.value.length).toBe(2);
+  await document.redo();
+  await vi.waitFor(() => expect(left()).toBe('fox'));
 });

@@ -1,191 +1,145 @@
-import { computed, effect, signal } from '@preact/signals';
-import { type OcrCorrection, type Suspect, applyOcrCorrections } from '../../bridge/ocr';
+import { batch, computed, effect, signal } from '@preact/signals';
+import { applyOcrCorrections, doubtfulWords } from '../../bridge/ocr';
+import { ofDocument } from '../../documents/of-document';
 import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
+import { whyNotChanged } from '../../signatures/signed';
 import { LineMarks } from '../../text/line-marks';
 import { addPageLayer } from '../../viewer/layers';
 import { type Rect, holdsPoint } from '../../viewer/places';
 import { showPlace } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
-import { text } from './texts';
 import '../../search/search.css';
 
-export interface DoubtfulWord {
-  id: string;
-  /** As it was when the word was recognised or last corrected. */
+/** Something that recognition has read on a scan. */
+export interface ReadWord {
   page: Page;
   rect: Rect;
-  /** As the document has it; empty when it was taken away. */
+  /** As the document has it. */
   text: string;
-  /** How it looks in the scan, in Base64; there may be none. */
-  picture: string;
 }
 
-/** No document has so many. */
-export const noPage = 65535;
+export interface DoubtfulWord extends ReadWord {
+  /** The same as long as the word stands in its place. */
+  id: string;
+  /** In place of its ink, once it is checked. */
+  becomesTyped: boolean;
+}
+
 /** The name of what is typed, among the texts that saving takes over. */
 const typedName = 'doubtful-words';
+/** No document has so many. */
+const noPage = 65535;
 
-/** The words of a recognition that may be wrong, and what people make of them. */
+/** One request and one step to undo. An empty text takes its word away. */
+export async function correctWords(document: OpenDocument, words: readonly (readonly [ReadWord, string])[]) {
+  const changed = new Set(words.map(([{ page }]) => page.id));
+  await document.change(
+    () => {
+      // The command refuses a page that has changed, as one that is not there.
+      const places = new Map(document.pages.peek().map(({ look }, index) => [look, index]));
+      const corrections = words.map(([{ page, rect }, newText]) => ({
+        page: places.get(page.look) ?? noPage,
+        rect,
+        newText,
+      }));
+      return applyOcrCorrections(document.id, corrections);
+    },
+    (pages) => pages.map((page) => (changed.has(page.id) ? changedPage(page) : page)),
+  );
+}
+
+/** What was read on the pages and nobody has checked yet, and what people make of it. */
 export class DoubtfulWords {
   readonly all = signal<readonly DoubtfulWord[]>([]);
-  readonly present = signal(0);
-  readonly accepted = signal<ReadonlySet<string>>(new Set());
+  /** By their ids: what they are to say once the list is left. */
   readonly typed = signal<ReadonlyMap<string, string>>(new Map());
-  /** Those that nobody has looked at yet. */
+  /** What is yet to be checked, where anything may be changed. */
   readonly left = computed(() =>
-    this.all.value.filter(({ id }) => !this.accepted.value.has(id) && !this.typed.value.has(id)),
+    whyNotChanged(this.document) ? [] : this.all.value.filter(({ id }) => !this.typed.value.has(id)),
   );
-  /** Not when pages were changed in another way, or the recognition was undone. */
-  readonly fit = computed(() => {
-    const looks = new Set(this.document.pages.value.map(({ look }) => look));
-    return this.all.value.every(({ page }) => looks.has(page.look));
-  });
+  #present = signal('');
+  /** Its place in the list. */
+  readonly present = computed(() =>
+    Math.max(this.all.value.findIndex(({ id }) => id === this.#present.value), 0),
+  );
+  /** By the look of the page. */
+  #known = new Map<number, readonly DoubtfulWord[]>();
 
-  constructor(
-    readonly document: OpenDocument,
-    suspects: readonly Suspect[],
-    /** Gets the pages that are others now, by their `id`. */
-    private corrected: (pages: ReadonlyMap<number, Page>) => void,
-    /** The pages became editable: each word takes the place of its picture once it is checked. */
-    private isEditable = false,
-  ) {
-    const pages = document.pages.peek();
-    this.all.value = suspects.map(({ id, page, bbox: { x, y, w, h }, text, snippetPng }) => ({
-      id,
-      page: pages[page]!,
-      rect: { x, y, width: w, height: h },
-      text,
-      picture: snippetPng,
-    }));
+  constructor(readonly document: OpenDocument) {
+    effect(() => {
+      // Whoever needs a page that cannot be read tells of it.
+      this.#read(document.pages.value).catch(() => {});
+    });
+  }
+
+  async #read(pages: readonly Page[]) {
+    const version = this.document.contentVersion;
+    // When a change has ended, the pages are told anew.
+    if (version === undefined) return;
+    const unknown = pages.flatMap(({ look }, index) => (this.#known.has(look) ? [] : [index]));
+    const found = unknown.length > 0 ? await doubtfulWords(this.document.id, { pages: unknown }) : [];
+    if (this.document.contentVersion !== version) return;
+    for (const index of unknown) {
+      const page = pages[index]!;
+      const words = found.filter((word) => word.page === index);
+      this.#known.set(
+        page.look,
+        words.map((word) => ({ ...word, page, id: `${page.id} ${word.rect.x} ${word.rect.y}` })),
+      );
+    }
+    this.all.value = pages.flatMap(({ look }) => this.#known.get(look)!);
   }
 
   goOn() {
-    const [next] = this.left.peek();
-    this.goTo(next ? this.all.peek().indexOf(next) : 0);
+    this.goTo(this.all.peek().indexOf(this.left.peek()[0]!));
   }
 
   goTo(index: number) {
     const word = this.all.peek()[index];
     if (!word) return;
-    this.present.value = index;
+    this.#present.value = word.id;
     showPlace(this.document, word);
   }
 
   accept(word: DoubtfulWord) {
-    const isNew = !this.accepted.peek().has(word.id) && !this.typed.peek().has(word.id);
-    if (this.isEditable && isNew && word.text) this.#setTyped(word, word.text);
-    this.#checked(word);
-  }
-
-  #checked({ id }: DoubtfulWord) {
-    this.accepted.value = new Set([...this.accepted.peek(), id]);
+    if (!this.typed.peek().has(word.id)) this.type(word, word.text);
   }
 
   /** Reaches the document with all others, when the list is left or the document saved. */
-  type(word: DoubtfulWord, text: string) {
-    this.#setTyped(word, text.trim() === word.text ? undefined : text.trim());
+  type({ id }: DoubtfulWord, text: string) {
+    this.typed.value = new Map(this.typed.peek()).set(id, text.trim());
+    this.#keepTyped();
   }
 
-  #setTyped({ id }: DoubtfulWord, text: string | undefined) {
-    const typed = new Map(this.typed.peek());
-    if (text === undefined) typed.delete(id);
-    else typed.set(id, text);
-    this.typed.value = typed;
-    this.#countTyped();
+  #keepTyped() {
+    this.document.typed.set(typedName, '', () => attempt(this, () => this.#takeTyped()));
   }
 
-  #countTyped() {
-    const { typed: texts } = this.document;
-    if (this.typed.peek().size === 0) texts.forget(typedName);
-    else texts.set(typedName, '', () => attempt(this, () => this.#takeTyped()));
-  }
-
-  /** What the document has not taken stays typed, unless it was typed anew meanwhile. */
   async #takeTyped() {
-    const typed = this.typed.peek();
-    this.typed.value = new Map();
-    let refused: readonly DoubtfulWord[] = this.all.peek().filter(({ id }) => typed.has(id));
+    const taken = this.typed.peek();
+    const words = this.all.peek().filter(({ id }) => taken.has(id));
     try {
-      refused = await this.#correct(refused, typed);
-    } finally {
-      // On pages that have changed since, there is nothing left to correct: the message tells the words.
-      if (refused.length > 0 && this.fit.peek()) {
-        const left = refused.map(({ id }) => [id, typed.get(id)!] as const);
-        this.typed.value = new Map([...left, ...this.typed.peek()]);
-        this.#countTyped();
-      }
+      await correctWords(this.document, words.map((word) => [word, taken.get(word.id)!] as const));
+    } catch (failure) {
+      this.#keepTyped();
+      throw failure;
     }
-    if (refused.length === 0) return;
-    throw text().notCorrected(refused.map((word) => [word.text, typed.get(word.id)!]));
-  }
-
-  /** Somebody has corrected a word on the page itself, one of these or another. */
-  follow(page: Page, { x, y, width, height }: Rect, text: string) {
-    const isIt = (rect: Rect) => holdsPoint(rect, x + width / 2, y + height / 2);
-    this.all.value = this.all.peek().map((word) => {
-      if (word.page.id !== page.id) return word;
-      if (!isIt(word.rect)) return { ...word, page };
-      this.#checked(word);
-      return { ...word, page, text };
+    batch(() => {
+      this.all.value = this.all.peek().filter((word) => !words.includes(word));
+      // Something may have been typed meanwhile.
+      const left = [...this.typed.peek()].filter(([id, text]) => taken.get(id) !== text);
+      this.typed.value = new Map(left);
     });
   }
 
   takeOver = () => this.document.typed.takeOver(typedName);
 
-  /** One request and one step to undo. Answers the words that could not be corrected. */
-  async #correct(words: readonly DoubtfulWord[], typed: ReadonlyMap<string, string>) {
-    const { document } = this;
-    const changed = new Set(words.map(({ page }) => page.id));
-    let refused: readonly number[] = [];
-    await document.change(
-      async () => {
-        const places = new Map(document.pages.peek().map(({ look }, index) => [look, index]));
-        const corrections = words.map(({ id, page, rect: { x, y, width: w, height: h } }) => ({
-          // The command refuses a page that has changed, as one that is not there.
-          page: places.get(page.look) ?? noPage,
-          bbox: { x, y, w, h },
-          newText: typed.get(id)!,
-        }));
-        const corrected = await correctWhatCanBe(document.id, corrections);
-        refused = corrected.refused;
-        return corrected.answer;
-      },
-      (pages) => pages.map((page) => (changed.has(page.id) ? changedPage(page) : page)),
-    );
-    const present = document.pages.peek().filter(({ id }) => changed.has(id));
-    const pages = new Map(present.map((page) => [page.id, page]));
-    this.corrected(pages);
-    const isRefused = (word: DoubtfulWord) => refused.some((index) => words[index]!.id === word.id);
-    this.all.value = this.all.peek().map((word) => ({
-      ...word,
-      page: pages.get(word.page.id) ?? word.page,
-      text: (isRefused(word) ? undefined : typed.get(word.id)) ?? word.text,
-    }));
-    for (const word of words) if (!isRefused(word)) this.#checked(word);
-    return words.filter(isRefused);
+  at({ id }: Page, x: number, y: number) {
+    return this.all.peek().find(({ page, rect }) => page.id === id && holdsPoint(rect, x, y));
   }
 }
 
-/** A word that is not found again must not take the others with it. `refused` tells their places. */
-async function correctWhatCanBe(documentId: string, corrections: readonly OcrCorrection[]) {
-  const refused: number[] = [];
-  try {
-    return { answer: await applyOcrCorrections(documentId, corrections), refused };
-  } catch (failure) {
-    let answer: Awaited<ReturnType<typeof applyOcrCorrections>> | undefined;
-    for (const [index, correction] of corrections.entries()) {
-      try {
-        const next = await applyOcrCorrections(documentId, [correction]);
-        answer?.undoSnapshot.release();
-        answer = next;
-      } catch {
-        refused.push(index);
-      }
-    }
-    if (!answer) throw failure;
-    return { answer, refused };
-  }
-}
+export const doubtfulWordsIn = ofDocument((document) => new DoubtfulWords(document));
 
 /** Marks the words on the pages. Answers how to take that away. */
 export function markWords(words: DoubtfulWords) {

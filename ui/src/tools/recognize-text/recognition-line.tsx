@@ -9,27 +9,28 @@ import { StripLine } from '../../widgets/strip-line';
 import { openToolPanel } from '../../workspace/places';
 import { showTool } from '../../workspace/use-tool';
 import { DoubtfulWordsButton } from './doubtful-words-button';
+import { doubtfulWordsIn } from './doubtful-words';
 import { answerOffer, isOffered, lookForScan } from './offer';
 import { hasNewText, recognitionIn } from './recognition';
 import { text } from './texts';
 import './recognize-text.css';
 
-/** Offers to recognise the text of scans, then tells how far that is, and what has come of it. */
+/** Offers to recognise the text of scans, then tells how far that is, and what of it is to be checked. */
 export function RecognitionLine({ document }: { document: OpenDocument }) {
-  const recognition = recognitionIn(document);
-  if (recognition.progress.value) return <ProgressLine document={document} />;
-  const outcome = recognition.presentOutcome;
-  if (!outcome) return <OfferLine document={document} />;
-  const words = recognition.words.value;
-  const isWhole = !outcome.pages.some(({ status }) => status === 'failed');
+  const { progress, outcome, isPutAway, isChecking } = recognitionIn(document);
+  const areDoubtful = doubtfulWordsIn(document).left.value.length > 0 && !isChecking.value;
+  if (progress.value) return <ProgressLine document={document} />;
+  const pages = outcome.value && document.keeps(outcome.value.state) ? outcome.value.pages : [];
+  if (isPutAway.value || (pages.length === 0 && !areDoubtful)) return <OfferLine document={document} />;
+  const hasFailed = pages.some(({ status }) => status === 'failed');
   return (
     <StripLine
-      kind={isWhole ? 'good' : 'warning'}
+      kind={hasFailed ? 'warning' : pages.length > 0 ? 'good' : 'info'}
       testId="recognized"
       buttons={<DoubtfulWordsButton document={document} />}
-      onClose={() => (recognition.outcome.value = undefined)}
+      onClose={() => (isPutAway.value = true)}
     >
-      {describeOutcome(outcome.pages)} {words?.left.value.length === 0 && text().allChecked}
+      {pages.length > 0 ? describeOutcome(pages) : text().mayBeMisread}
     </StripLine>
   );
 }

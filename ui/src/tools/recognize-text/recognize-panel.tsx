@@ -9,6 +9,7 @@ import { attempt, notifyFailure } from '../../widgets/notices';
 import { focusPages } from '../../workspace/keep-focus';
 import { closeToolPanel } from '../../workspace/places';
 import { DoubtfulWordsButton } from './doubtful-words-button';
+import { doubtfulWordsIn } from './doubtful-words';
 import { answerOffer } from './offer';
 import { classOf } from './page-classes';
 import { recognitionIn } from './recognition';
@@ -29,9 +30,8 @@ export function RecognizePanel({ document }: { document: OpenDocument }) {
     },
     [document],
   );
-  const recognition = recognitionIn(document);
-  const words = recognition.words.value;
-  if (words && recognition.isChecking.value) return <WordsView words={words} close={closePanel} />;
+  if (recognitionIn(document).isChecking.value)
+    return <WordsView words={doubtfulWordsIn(document)} close={closePanel} />;
   if (installed.isMissing.value) return <p>{text().missingProgram}</p>;
   if (installed.languages.value.length === 0) return null;
   return <Settings document={document} languages={installed.languages} />;
@@ -123,6 +123,7 @@ function ScanCount({ document, pages }: { document: OpenDocument; pages: readonl
       isWanted = false;
     };
   }, [all, pages.join(), isRecognizing]);
+  if (scans.value === 0 && doubtfulWordsIn(document).left.value.length > 0) return null;
   return (
     <p class="quiet" role="status" data-testid="scan-count">
       {scans.value === undefined ? text().counting : text().scans(scans.value, pages.length)}

@@ -3,16 +3,12 @@ import type { OpenDocument, Page } from '../../documents/open-document';
 import type { PageText } from '../../text/page-text';
 import { textOf } from '../../text/page-texts';
 import { selectedText } from '../../text/text-selection';
-import type { PagePoint, Rect } from '../../viewer/places';
+import type { PagePoint } from '../../viewer/places';
+import { type ReadWord, doubtfulWordsIn } from './doubtful-words';
 
-/** What recognition has read somewhere on a scan. */
-export interface RecognizedWord {
+/** What recognition has read somewhere on a scan, whether it is doubted or not. */
+export interface RecognizedWord extends ReadWord {
   document: OpenDocument;
-  page: Page;
-  rect: Rect;
-  text: string;
-  /** It takes the place of its ink once somebody has said that it is right. */
-  isUnchecked: boolean;
 }
 
 async function find(document: OpenDocument, page: Page, character: (text: PageText) => number) {
@@ -21,7 +17,9 @@ async function find(document: OpenDocument, page: Page, character: (text: PageTe
   return word && { document, page, ...word };
 }
 
-export function wordAtPoint(document: OpenDocument, { page, x, y }: PagePoint) {
+export async function wordAtPoint(document: OpenDocument, { page, x, y }: PagePoint) {
+  const doubtful = doubtfulWordsIn(document).at(page, x, y);
+  if (doubtful) return { document, ...doubtful };
   return find(document, page, (text) => (text.isAt(x, y) ? text.nearest(x, y).character : -1));
 }
 

@@ -84,6 +84,10 @@ export const text = texts({
     `No text was found on ${englishCount(count, 'page')}.`,
     `Na ${serbianCount(count, 'strani', 'strane', 'strana')} nije nađen tekst.`,
   ],
+  mayBeMisread: [
+    'Some words of this scan may have been read wrongly.',
+    'Neke reči ovog skeniranog dokumenta su možda pogrešno pročitane.',
+  ],
   check: (count: number) => [
     `Check ${englishCount(count, 'doubtful word')}`,
     `Proveri ${serbianCount(count, 'sumnjivu reč', 'sumnjive reči', 'sumnjivih reči')}`,
@@ -91,28 +95,18 @@ export const text = texts({
   correct: (word: string) => [`Correct “${word}”`, `Ispravi „${word}“`],
   readAs: ['Read as', 'Pročitano kao'],
   correctionHint: [
-    'You correct what is searched and copied. The scan stays as it is, unless the page was made editable.',
-    'Ispravljate ono što se pretražuje i kopira. Skenirana slika ostaje ista, osim na strani koja može da se menja.',
+    'You correct what is searched and copied. The scan stays as it is.',
+    'Ispravljate ono što se pretražuje i kopira. Skenirana slika ostaje ista.',
+  ],
+  typedHint: [
+    'Enter accepts it. Typed letters then take the place of the scanned ones.',
+    'Enter prihvata reč. Umesto skeniranih tada dolaze otkucana slova.',
   ],
   allChecked: ['All doubtful words are checked.', 'Sve sumnjive reči su proverene.'],
   words: ['Doubtful words', 'Sumnjive reči'],
   wordsHint: [
     'Correct what was read wrongly, and empty the field where nothing is written. Enter accepts a word and goes on, Escape finishes.',
     'Ispravite što je pogrešno pročitano, a ispraznite polje gde ništa ne piše. Enter prihvata reč i vodi dalje, Escape završava.',
-  ],
-  wordsUnfit: [
-    'The pages have changed since: these words can no longer be corrected here.',
-    'Strane su u međuvremenu izmenjene: ove reči više ne mogu ovde da se isprave.',
-  ],
-  notCorrected: [
-    (words: readonly (readonly [read: string, typed: string])[]) => {
-      const pairs = words.map(([read, typed]) => `“${read}” to “${typed}”`);
-      return `These words could not be corrected: ${pairs.join(', ')}.`;
-    },
-    (words: readonly (readonly [read: string, typed: string])[]) => {
-      const pairs = words.map(([read, typed]) => `„${read}“ u „${typed}“`);
-      return `Ove reči nisu mogle da se isprave: ${pairs.join(', ')}.`;
-    },
   ],
   wordOf: (number: number, count: number) => [`Word ${number} of ${count}`, `Reč ${number} od ${count}`],
   done: ['Done', 'Gotovo'],

@@ -5,7 +5,7 @@ import { activeTool, pointer } from '../../viewer/page-tool';
 import type { PagePoint } from '../../viewer/places';
 import type { Viewer } from '../../viewer/viewer';
 import { attempt, notifyFailure } from '../../widgets/notices';
-import { recognitionIn } from './recognition';
+import { correctWords, doubtfulWordsIn } from './doubtful-words';
 import { type RecognizedWord, wordAtHand, wordAtPoint } from './recognized-word';
 import { text } from './texts';
 import './recognize-text.css';
@@ -25,20 +25,22 @@ export async function correctWordAt(view: PageView, point: PagePoint) {
 /** The field below the word, which the picture still shows as it was scanned. */
 function newField(view: PageView, word: RecognizedWord) {
   const { typed } = word.document;
+  const { x, y, width, height } = word.rect;
+  const doubtful = doubtfulWordsIn(word.document).at(word.page, x + width / 2, y + height / 2);
   // Another one may be opened before this one is saved.
-  const typedName = `recognized-word ${word.page.id} ${word.rect.x} ${word.rect.y}`;
+  const typedName = `recognized-word ${word.page.id} ${x} ${y}`;
   const box = document.createElement('label');
   const input = document.createElement('input');
   const hint = document.createElement('span');
   box.className = 'word-correction';
-  box.style.left = `${word.rect.x * 100}%`;
-  box.style.top = `${(word.rect.y + word.rect.height) * 100}%`;
+  box.style.left = `max(0px, min(${x * 100}%, 100% - 250px))`;
+  box.style.top = `${(y + height) * 100}%`;
   input.value = typed.of(typedName) ?? word.text;
   input.spellcheck = false;
   input.autocomplete = 'off';
   input.dataset.testid = 'recognized-word';
   hint.className = 'field-hint';
-  hint.textContent = text().correctionHint;
+  hint.textContent = doubtful?.becomesTyped ? text().typedHint : text().correctionHint;
   box.append(text().readAs, input, hint);
 
   /** As the document has it. */
@@ -46,7 +48,8 @@ function newField(view: PageView, word: RecognizedWord) {
   const save = (words: string) =>
     attempt(word.document, async () => {
       try {
-        await recognitionIn(word.document).correct(word, words);
+        const page = word.document.pages.peek()[word.document.indexOf(word.page)] ?? word.page;
+        await correctWords(word.document, [[{ ...word, page }, words]]);
         written = words;
         // Whoever saves the document goes on typing.
         if (current.peek() === word && document.activeElement !== input) current.value = undefined;
@@ -71,7 +74,7 @@ function newField(view: PageView, word: RecognizedWord) {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
     event.preventDefault();
     const isAccepted = event.key === 'Enter' && input.value.trim() === word.text && written === word.text;
-    if (isAccepted && word.isUnchecked) typed.set(typedName, word.text, save);
+    if (isAccepted && doubtful) typed.set(typedName, word.text, save);
     view.viewer.focus();
   });
   view.above.append(box);

@@ -1,14 +1,15 @@
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
-import { freePicture } from '../../viewer/free-picture';
+import type { OpenDocument } from '../../documents/open-document';
 import { Button } from '../../widgets/button';
 import { Icon } from '../../widgets/icon';
-import { notifyFailure } from '../../widgets/notices';
 import { showRow, useRowsInSight } from '../../widgets/long-list';
+import { pixelRatio } from '../../widgets/pixel-ratio';
 import { focusPages } from '../../workspace/keep-focus';
 import { type DoubtfulWord, type DoubtfulWords, markWords } from './doubtful-words';
 import { text } from './texts';
 
 const rowHeight = 76;
+const pictureHeight = 26;
 
 /** Doubtful words, one below the other, to be accepted or corrected with the keys. */
 export function WordsView({ words, close }: { words: DoubtfulWords; close: () => void }) {
@@ -53,13 +54,7 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
     index === present || ((index + 1) * rowHeight > sight.top && index * rowHeight < sight.bottom);
   return (
     <>
-      {words.fit.value ? (
-        <p class="quiet">{text().wordsHint}</p>
-      ) : (
-        <p class="failure" role="alert" data-testid="words-unfit">
-          {text().wordsUnfit}
-        </p>
-      )}
+      <p class="quiet">{all.length > 0 ? text().wordsHint : text().allChecked}</p>
       <div
         ref={list}
         class="doubtful-words"
@@ -92,14 +87,13 @@ function WordRow({ words, word, index }: { words: DoubtfulWords; word: DoubtfulW
     field.current!.focus({ preventScroll: true });
     field.current!.select();
   }, [isPresent]);
-  const isDone = words.accepted.value.has(word.id) || words.typed.value.has(word.id);
   return (
     <div
       class="doubtful-word"
       aria-current={isPresent}
       style={{ top: `${index * rowHeight}px`, height: `${rowHeight}px` }}
     >
-      {word.picture && <WordPicture base64={word.picture} />}
+      <WordPicture document={words.document} word={word} />
       <div class="in-row doubtful-text">
         <input
           ref={field}
@@ -107,33 +101,28 @@ function WordRow({ words, word, index }: { words: DoubtfulWords; word: DoubtfulW
           aria-label={text().wordOf(index + 1, words.all.value.length)}
           autocomplete="off"
           spellcheck={false}
-          // What was taken away can only come back as a whole, with undo.
-          readOnly={!words.fit.value || word.text === ''}
           data-testid={`word-${index + 1}`}
           onFocus={() => !isPresent && words.goTo(index)}
           onInput={(event) => words.type(word, event.currentTarget.value)}
         />
-        {isDone && <Icon name="check" />}
+        {words.typed.value.has(word.id) && <Icon name="check" />}
       </div>
     </div>
   );
 }
 
-/** The page may load nothing but what is the program's own, so that the picture is painted. */
-function WordPicture({ base64 }: { base64: string }) {
-  const canvas = useRef<HTMLCanvasElement>(null);
-  useEffect(() => {
-    const file = new Blob([Uint8Array.from(atob(base64), (byte) => byte.charCodeAt(0))]);
-    createImageBitmap(file).then((bitmap) => {
-      const pixels = canvas.current;
-      if (pixels) {
-        pixels.width = bitmap.width;
-        pixels.height = bitmap.height;
-        pixels.getContext('2d')!.drawImage(bitmap, 0, 0);
-      }
-      bitmap.close();
-    }, notifyFailure);
-    return () => freePicture(canvas.current);
-  }, [base64]);
-  return <canvas ref={canvas} aria-hidden="true" />;
+/** As the page shows it, with a little of what is around. */
+function WordPicture({ document, word }: { document: OpenDocument; word: DoubtfulWord }) {
+  const { page, rect } = word;
+  const height = 1.4 * rect.height * page.height;
+  const scale = (pictureHeight * pixelRatio.value) / height;
+  const pixels = (points: number) => Math.max(Math.round(points * scale), 0);
+  const area = {
+    left: pixels(rect.x * page.width - height / 4),
+    top: pixels((rect.y - 0.2 * rect.height) * page.height),
+    width: pixels(rect.width * page.width + height / 2),
+    height: pixels(height),
+  };
+  const address = window.orvan.pageImageUrl(document.id, document.indexOf(page), scale, page.look, area);
+  return <img src={address} alt="" height={pictureHeight} />;
 }
