@@ -599,6 +599,22 @@ TEST_F(Ocr, WhatLooksLikeNoneOfItsWordsIsNoText) {
         EXPECT_EQ(recognise({{"output", output}})["pages"][0]["wordCount"], 0) << output;
 }
 
+TEST_F(Ocr, WhatNobodyCouldReadIsToldAndCanBeTyped) {
+    answer_with(
+        "case \"$*\" in *'--psm 6'*) echo '<html><div class=ocr_page></div></html>';; "
+        "*) cat \"$folder/answer\";; esac");
+    for (const char* const output : {"searchable", "editable"}) {
+        open(scan_pdf({{{}, scan_content(" 0 g 200 300 4 8 re f")}}));  // a digit
+        const json suspects = recognise({{"output", output}})["suspects"];
+        const auto unread =
+            std::ranges::find(suspects, "", [](const json& one) { return one["text"]; });
+        ASSERT_NE(unread, suspects.end()) << suspects;
+        const json correction = {{"page", 0}, {"bbox", (*unread)["bbox"]}, {"newText", "1"}};
+        text("apply_ocr_corrections", {{"corrections", {correction}}});
+        EXPECT_NE(words().find("|1 200 20"), std::string::npos) << output << words();
+    }
+}
+
 TEST_F(Ocr, WithTheRealTesseract) {
     ::unsetenv("ORVANPDF_TESSERACT_BIN");
     ::unsetenv("ORVANPDF_TESSDATA_DIR");
