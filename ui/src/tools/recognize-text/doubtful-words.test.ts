@@ -60,3 +60,18 @@ test('words are doubtful as long as the pages say so', async () => {
   await document.redo();
   await vi.waitFor(() => expect(left()).toBe('fox'));
 });
+
+test('whoever saves the document goes on typing', async () => {
+  const { list, left, written } = await openWith(['dcg', 'rnm', 'fox']);
+  const [first, word] = list.all.value;
+  list.accept(first!);
+  list.goTo(word);
+  list.type(word!, 'ro');
+  await list.takeOver();
+  expect(left()).toBe('rnm,fox');
+  list.accept(word!);
+  list.type(word!, 'room');
+  list.leave();
+  await vi.waitFor(() => expect(written).toEqual(['dcg', 'ro', 'room']));
+  expect(left()).toBe('fox');
+});

@@ -50,20 +50,25 @@ export async function correctWords(document: OpenDocument, words: readonly (read
 
 /** What was read on the pages and nobody has checked yet, and what people make of it. */
 export class DoubtfulWords {
-  readonly all = signal<readonly DoubtfulWord[]>([]);
+  #found = signal<readonly DoubtfulWord[]>([]);
+  /** By the look of the page. */
+  #known = new Map<number, readonly DoubtfulWord[]>();
   /** By their ids: what they are to say once the list is left. */
   readonly typed = signal<ReadonlyMap<string, string>>(new Map());
   /** What is yet to be checked, where anything may be changed. */
   readonly left = computed(() =>
-    whyNotChanged(this.document) ? [] : this.all.value.filter(({ id }) => !this.typed.value.has(id)),
+    whyNotChanged(this.document) ? [] : this.#found.value.filter(({ id }) => !this.typed.value.has(id)),
   );
-  #present = signal('');
-  /** Its place in the list. */
-  readonly present = computed(() =>
-    Math.max(this.all.value.findIndex(({ id }) => id === this.#present.value), 0),
-  );
-  /** By the look of the page. */
-  #known = new Map<number, readonly DoubtfulWord[]>();
+  /** The one that somebody is at, and the ids of those before it. */
+  readonly present = signal<{ word: DoubtfulWord; before: ReadonlySet<string> } | undefined>(undefined);
+  /** The present one stays among them: whoever saves the document goes on typing. */
+  readonly all = computed(() => {
+    const found = this.#found.value;
+    const { word, before } = this.present.value ?? {};
+    const page = this.document.pages.value.find(({ id }) => id === word?.page.id);
+    if (!word || !page || found.some(({ id }) => id === word.id)) return found;
+    return found.toSpliced(found.filter(({ id }) => before!.has(id)).length, 0, { ...word, page });
+  });
 
   constructor(readonly document: OpenDocument) {
     effect(() => {
@@ -87,23 +92,22 @@ export class DoubtfulWords {
         words.map((word) => ({ ...word, page, id: `${page.id} ${word.rect.x} ${word.rect.y}` })),
       );
     }
-    this.all.value = pages.flatMap(({ look }) => this.#known.get(look)!);
+    this.#found.value = pages.flatMap(({ look }) => this.#known.get(look)!);
   }
 
-  goOn() {
-    this.goTo(this.all.peek().indexOf(this.left.peek()[0]!));
-  }
-
-  goTo(index: number) {
-    const word = this.all.peek()[index];
+  goTo(word: DoubtfulWord | undefined) {
     if (!word) return;
-    this.#present.value = word.id;
+    const all = this.all.peek();
+    const before = new Set(all.slice(0, all.indexOf(word)).map(({ id }) => id));
+    this.present.value = { word, before };
     showPlace(this.document, word);
   }
 
   accept(word: DoubtfulWord) {
-    if (!this.typed.peek().has(word.id)) this.type(word, word.text);
+    if (this.isLeft(word)) this.type(word, word.text);
   }
+
+  isLeft = ({ id }: DoubtfulWord) => this.left.value.some((word) => word.id === id);
 
   /** Reaches the document with all others, when the list is left or the document saved. */
   type({ id }: DoubtfulWord, text: string) {
@@ -119,13 +123,13 @@ export class DoubtfulWords {
     const taken = this.typed.peek();
     const words = this.all.peek().filter(({ id }) => taken.has(id));
     try {
-      await correctWords(this.document, words.map((word) => [word, taken.get(word.id)!] as const));
+      if (words.length > 0) await correctWords(this.document, words.map((word) => [word, taken.get(word.id)!] as const));
     } catch (failure) {
       this.#keepTyped();
       throw failure;
     }
     batch(() => {
-      this.all.value = this.all.peek().filter((word) => !words.includes(word));
+      this.#found.value = this.#found.peek().filter(({ id }) => !taken.has(id));
       // Something may have been typed meanwhile.
       const left = [...this.typed.peek()].filter(([id, text]) => taken.get(id) !== text);
       this.typed.value = new Map(left);
@@ -134,8 +138,13 @@ export class DoubtfulWords {
 
   takeOver = () => this.document.typed.takeOver(typedName);
 
+  leave = () => {
+    void this.takeOver();
+    this.present.value = undefined;
+  };
+
   at({ id }: Page, x: number, y: number) {
-    return this.all.peek().find(({ page, rect }) => page.id === id && holdsPoint(rect, x, y));
+    return this.#found.peek().find(({ page, rect }) => page.id === id && holdsPoint(rect, x, y));
   }
 }
 
@@ -152,9 +161,9 @@ export function markWords(words: DoubtfulWords) {
       view.element.append(others.element, present.element);
       return effect(() => {
         const isHere = ({ page }: DoubtfulWord) => page.look === view.page.value.look;
-        const word = words.all.value[words.present.value];
+        const word = words.present.value?.word;
         others.show(words.all.value.filter(isHere).map(({ rect }) => rect));
-        present.show(word && isHere(word) ? [word.rect] : []);
+        present.show(word?.page.id === view.page.value.id ? [word.rect] : []);
       });
     },
   });

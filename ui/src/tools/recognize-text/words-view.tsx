@@ -16,17 +16,21 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
   const list = useRef<HTMLDivElement>(null);
   const sight = useRowsInSight(list);
   const all = words.all.value;
-  const present = words.present.value;
+  const present = all.findIndex(({ id }) => id === words.present.value?.word.id);
 
   useEffect(() => markWords(words), [words]);
-  // However the list is left, what was corrected counts.
-  useEffect(() => () => void words.takeOver(), [words]);
-  useEffect(() => words.goOn(), [words]);
-  useLayoutEffect(() => showRow(list.current!, present * rowHeight, rowHeight), [present]);
+  useEffect(() => words.leave, [words]);
+  useEffect(() => words.goTo(words.left.peek()[0]), [words]);
+  useLayoutEffect(() => {
+    if (present >= 0) showRow(list.current!, present * rowHeight, rowHeight);
+  }, [present]);
 
   /** What comes next may change the pages, and then the words would not be found again. */
   function left({ relatedTarget }: FocusEvent) {
-    if (!list.current?.contains(relatedTarget as Node | null)) void words.takeOver();
+    if (list.current?.contains(relatedTarget as Node | null)) return;
+    // Whoever only turns to another window comes back to the same word.
+    if (list.current?.contains(document.activeElement)) void words.takeOver();
+    else words.leave();
   }
 
   function leave() {
@@ -47,7 +51,7 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
     event.stopPropagation();
     if (key === 'Enter') words.accept(all[present]!);
     if (key === 'Escape' || (key === 'Enter' && !all[next])) leave();
-    else words.goTo(next);
+    else words.goTo(all[next]);
   }
 
   const isInSight = (index: number) =>
@@ -81,7 +85,7 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
 
 function WordRow({ words, word, index }: { words: DoubtfulWords; word: DoubtfulWord; index: number }) {
   const field = useRef<HTMLInputElement>(null);
-  const isPresent = words.present.value === index;
+  const isPresent = words.present.value?.word.id === word.id;
   useEffect(() => {
     if (!isPresent) return;
     field.current!.focus({ preventScroll: true });
@@ -102,10 +106,10 @@ function WordRow({ words, word, index }: { words: DoubtfulWords; word: DoubtfulW
           autocomplete="off"
           spellcheck={false}
           data-testid={`word-${index + 1}`}
-          onFocus={() => !isPresent && words.goTo(index)}
+          onFocus={() => !isPresent && words.goTo(word)}
           onInput={(event) => words.type(word, event.currentTarget.value)}
         />
-        {words.typed.value.has(word.id) && <Icon name="check" />}
+        {!words.isLeft(word) && <Icon name="check" />}
       </div>
     </div>
   );
@@ -118,9 +122,9 @@ function WordPicture({ document, word }: { document: OpenDocument; word: Doubtfu
   const scale = (pictureHeight * pixelRatio.value) / height;
   const pixels = (points: number) => Math.max(Math.round(points * scale), 0);
   const area = {
-    left: pixels(rect.x * page.width - height / 4),
+    left: pixels(rect.x * page.width - height / 8),
     top: pixels((rect.y - 0.2 * rect.height) * page.height),
-    width: pixels(rect.width * page.width + height / 2),
+    width: pixels(rect.width * page.width + height / 4),
     height: pixels(height),
   };
   const address = window.orvan.pageImageUrl(document.id, document.indexOf(page), scale, page.look, area);
