@@ -106,11 +106,12 @@ class Recognition(WindowCase):
     def test_a_click_leads_to_a_word_that_nobody_has_checked(self):
         self.file.write_bytes(scan_of(["1,142.76"], self.desktop.folder, b"""
             BT /F 14 Tf 3 Tr /Span <</OrvanScan[39 246 60 16 1 1 1 0 0 0 14/sans]>> BDC
-            40 250 Td (4,142.76 ) Tj EMC 0 Tr 62 0 Td (is due) Tj ET"""))
+            40 250 Td (4,142.76 ) Tj EMC 0 Tr 62 0 Td (is due) Tj
+            3 Tr /Span <</OrvanScan[]>> BDC 900 Tz -62 -100 Td ( ) Tj EMC ET"""))
         page = self.open(self.file)
         self.wait_for_picture(1)
         # Whoever has recognised it, and when: the file tells.
-        wait_for("the doubtful word", lambda: "1" in page.text('[data-testid="check-words"]'))
+        wait_for("the doubtful words", lambda: "2" in page.text('[data-testid="check-words"]'))
         self.use_tool("edit", "edit-text")
         page.wait('[data-testid="paragraph"]')
         self.desktop.click(*self.place_on(1, 50, 45))
@@ -118,13 +119,18 @@ class Recognition(WindowCase):
         self.desktop.press("Return")
         page.wait('[data-testid="tab-unsaved"]')
         page.wait_gone('[data-testid="recognized-word"]')
+        # What nobody could read is marked as well.
+        self.desktop.click(*self.place_on(1, 50, 145))
+        page.wait('[data-testid="recognized-word"]:focus')
+        self.desktop.type("7.17")
+        self.desktop.press("Return")
         page.wait_gone('[data-testid="check-words"]')
         # From now on it is typed as the words beside it.
         self.desktop.click(*self.place_on(1, 85, 45), times=2)
         page.wait('[data-testid="paragraph-text"]:focus')
         self.desktop.type("1,142.76")
         self.save()
-        self.assertEqual(self.text_in_file().strip(), "1,142.76 is due")
+        self.assertEqual(self.text_in_file().split(), ["1,142.76", "is", "due", "7.17"])
 
     def test_several_files_each_get_their_verdict(self):
         folder = self.desktop.folder / "scans"

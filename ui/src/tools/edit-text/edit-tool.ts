@@ -13,7 +13,7 @@ import { showPlace } from '../../viewer/viewer-view';
 import { FileFailure, attempt, notifyFailure, withdrawFailure } from '../../widgets/notices';
 import { tasks } from '../../widgets/tasks';
 import { showTool } from '../../workspace/use-tool';
-import { correctWordAt } from '../recognize-text/word-correction';
+import { checkWordAt, correctWordAt } from '../recognize-text/word-correction';
 import { ParagraphEditor } from './paragraph-editor';
 import { text } from './texts';
 import type { PressedPlace } from './typed-field';
@@ -309,7 +309,11 @@ export function startEditing(document: OpenDocument, ended: () => void) {
     layer: layerFor(document),
     // Forms are filled in as ever: going to a field ends the typing in a paragraph.
     answers: ['fields', 'tool'],
-    press: () => void endEditing(),
+    press(point, event) {
+      void endEditing();
+      // Where nobody could read anything, there is no paragraph.
+      if (checkWordAt(document, point)) event.preventDefault();
+    },
     ended,
   });
   const left = ({ target }: Event) => {

@@ -1,4 +1,5 @@
 import { effect, signal, untracked } from '@preact/signals';
+import type { OpenDocument } from '../../documents/open-document';
 import { whyNotChanged } from '../../signatures/signed';
 import type { PageLayer, PageView } from '../../viewer/layers';
 import { activeTool, pointer } from '../../viewer/page-tool';
@@ -19,6 +20,13 @@ export function correctWord(word: RecognizedWord) {
 export async function correctWordAt(view: PageView, point: PagePoint) {
   const word = await wordAtPoint(view.document, point);
   if (word) correctWord(word);
+  return word !== undefined;
+}
+
+/** The same at once, for doubtful words only. */
+export function checkWordAt(document: OpenDocument, { page, x, y }: PagePoint) {
+  const word = doubtfulWordsIn(document).at(page, x, y);
+  if (word) correctWord({ document, ...word });
   return word !== undefined;
 }
 
