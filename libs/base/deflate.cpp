@@ -50,7 +50,7 @@ Packed inflate_pieces(ByteView data, const std::function<bool(ByteView piece)>& 
     if (inflateInit2(&reader, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
     reader.next_in = const_cast<Bytef*>(data.data()) + header;  // it only looks at the data
     reader.avail_in = static_cast<uInt>(data.size() - header);
-    uLong found = adler32(0, nullptr, 0);
+    std::uint32_t found = 1;
     int result = Z_OK;
     bool goes_on = true;
     while (result == Z_OK && goes_on) {
@@ -58,7 +58,7 @@ Packed inflate_pieces(ByteView data, const std::function<bool(ByteView piece)>& 
         reader.avail_out = piece.size();
         result = ::inflate(&reader, Z_NO_FLUSH);
         const ByteView unpacked(piece.data(), piece.size() - reader.avail_out);
-        found = adler32(found, unpacked.data(), static_cast<uInt>(unpacked.size()));
+        found = libdeflate_adler32(found, unpacked.data(), unpacked.size());
         goes_on = take(unpacked);
     }
     inflateEnd(&reader);
@@ -71,7 +71,7 @@ Packed inflate_pieces(ByteView data, const std::function<bool(ByteView piece)>& 
                    ? Packed::Unproven
                    : Packed::Broken;
     }
-    uLong stated = 0;
+    std::uint32_t stated = 0;
     for (std::size_t i = 0; i < std::min<std::size_t>(sum, reader.avail_in); ++i)
         stated = stated << 8 | reader.next_in[i];
     if (stated == found) return Packed::Whole;
