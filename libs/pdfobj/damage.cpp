@@ -5,6 +5,7 @@
 #include "base/deflate.h"
 #include "base/parallel.h"
 #include "number_room.h"
+#include "object_streams.h"
 #include "raw_object.h"
 #include "reachable_objects.h"
 #include "stream_data.h"
@@ -152,8 +153,9 @@ Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRef
     Damage damage{.has_wrong_places = has_lost_table, .broken = placed.broken(has_wrong_places)};
     if (!has_wrong_places && damage.broken.empty()) return damage;
     // Nothing refers to these, but to what is packed in them.
+    const std::set<int> packs = object_streams(document);
     damage.has_lost_parts = std::ranges::any_of(
-        damage.broken, [&](ObjectId id) { return document.object(id).isStreamOfType("/ObjStm"); });
+        damage.broken, [&](ObjectId id) { return packs.contains(static_cast<int>(id.number)); });
     for (QPDFObjectHandle object : reachable_objects(document)) {
         const bool is_misplaced = misplaced.contains(id_of(object));
         const bool is_lost = (is_misplaced || has_lost_table) && object.isNull();
