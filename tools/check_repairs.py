@@ -4,7 +4,7 @@
     tools/check_repairs.py DIR [-j JOBS]
 
 A file fails when the program crashes or takes over 60 seconds, when poppler or mupdf has to repair
-the copy, or when pages or words are missing in it without a word about it. Refusals are counted by
+the copy, or when pages, words or parts of pictures are missing in it without a word about it. Refusals are counted by
 their reasons; signed files, which nobody may rewrite, and such as they complain about already are
 left out. Ends with status 1 when any file failed.
 """
@@ -15,12 +15,14 @@ import subprocess
 import tempfile
 from collections import Counter
 from pathlib import Path
+from typing import NamedTuple
 
 from every_pdf import check_every_pdf
 from program import Program, Refused
 
 TIME_LIMIT = 60
 BLOCK = 512
+SIDE = 100  # of the pictures of pages, in pixels
 
 
 def cut_off(chance, data):
@@ -50,28 +52,68 @@ def with_lost_table(chance, data):
     return re.sub(rb"startxref\s+\d+", b"startxref\n%d" % chance.randrange(len(data)), data)
 
 
-DAMAGES = [cut_off, without_end, with_hole, moved_down, with_wrong_offsets, with_lost_table]
+def with_lost_sector(chance, data):
+    start = chance.randrange(0, len(data), BLOCK)
+    return data[:start] + data[start + BLOCK:]
+
+
+def overwritten(chance, data):
+    damaged = bytearray(data)
+    for _ in range(20):
+        start = chance.randrange(len(data) - 4)
+        damaged[start:start + 4] = chance.randbytes(4)
+    return bytes(damaged)
+
+
+def mixed_up(chance, data):
+    """With blocks of another part of it, as when two downloads write into one file."""
+    start, size = chance.randrange(0, len(data), BLOCK), BLOCK * chance.choice([1, 8, 32])
+    other = data[-start:][:size]
+    return (data[:start] + other + data[start + len(other):])[:len(data)]
+
+
+def sent_as_lines(chance, data):
+    return re.sub(rb"\r\n|\r|\n", chance.choice([b"\n", b"\r\n"]), data)
+
+
+def sent_as_text(_, data):
+    return data.decode(errors="replace").encode()
+
+
+DAMAGES = [cut_off, without_end, with_hole, with_lost_sector, overwritten, mixed_up, moved_down,
+           with_wrong_offsets, with_lost_table, sent_as_lines, sent_as_text]
+
+
+class Page(NamedTuple):
+    words: list
+    picture: bytes
 
 
 def run(*command):
     try:
         done = subprocess.run(command, capture_output=True, timeout=TIME_LIMIT / 3, check=False)
     except subprocess.TimeoutExpired:
-        return "", f"{command[0]} finds no end"
-    return done.stdout.decode(errors="replace"), done.stderr.decode(errors="replace")
+        return b"", f"{command[0]} finds no end"
+    return done.stdout, done.stderr.decode(errors="replace")
 
 
 def read(pdf):
-    """Its pages' words, and the first complaint of poppler or mupdf about it."""
+    """Its pages, and the first complaint of poppler or mupdf about it."""
     text, complaint = run("pdftotext", "-raw", pdf, "-")
+    drawn, more = run("pdftoppm", "-gray", "-scale-to-x", str(SIDE), "-scale-to-y", str(SIDE), pdf)
     repairs = re.findall("error.*|warning: .*repair.*", run("mutool", "info", pdf)[1])
-    return ([page.split() for page in text.split("\f")[:-1]],
-            complaint.split("\n")[0] or next(iter(repairs), ""))
+    words = [page.split() for page in text.decode(errors="replace").split("\f")[:-1]]
+    size = len(drawn) // max(len(words), 1)
+    return ([Page(page, drawn[index * size:(index + 1) * size])
+             for index, page in enumerate(words)],
+            (complaint + more).split("\n")[0] or next(iter(repairs), ""))
 
 
 def is_less(saved, whole):
-    return len(saved) < len(whole) or any(Counter(before) - Counter(after)
-                                          for before, after in zip(whole, saved))
+    return len(saved) < len(whole) or any(
+        Counter(before.words) - Counter(after.words) or
+        sum(abs(old - new) > 64 for old, new in zip(before.picture, after.picture)) > 20
+        for before, after in zip(whole, saved))
 
 
 def read_changed(pdf):

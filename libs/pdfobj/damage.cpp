@@ -2,56 +2,141 @@
 
 #include <algorithm>
 
+#include "base/deflate.h"
+#include "base/parallel.h"
 #include "number_room.h"
+#include "object_streams.h"
 #include "raw_object.h"
 #include "reachable_objects.h"
 #include "stream_data.h"
 #include "stream_filters.h"
-#include "structure/object_set.h"
 
 namespace orvan::pdfobj {
 
 namespace {
 
-// Disks and transfers lose blocks of at least this size, which then read as zeros.
-constexpr std::size_t block = 512;
+Packed check_deflated(std::string_view data) {
+    constexpr std::size_t most_growth = 100;  // what grows more is blank, or made to find no end
+    std::size_t size = 0;
+    return inflate_pieces(as_bytes(data), [&](ByteView piece) {
+        size += piece.size();
+        return size / most_growth <= data.size();
+    });
+}
 
-struct Gap {
-    std::size_t begin = 0;
-    bool is_of_blocks = false;  // zeros that belong to the file hardly ever end where blocks do
-};
-
-// Each run of zeros that is as long as a block.
-std::vector<Gap> gaps_in(std::string_view file) {
-    std::vector<Gap> gaps;
-    // Every such run covers one of these places.
-    for (std::size_t at = 0; at < file.size(); at += block) {
-        if (file[at] != '\0') continue;
-        const std::size_t end = std::min(file.find_first_not_of('\0', at), file.size());
-        const std::size_t before = file.substr(0, at).find_last_not_of('\0');
-        const std::size_t begin = before == std::string_view::npos ? 0 : before + 1;
-        const bool is_of_blocks = begin % block == 0 && (end % block == 0 || end == file.size());
-        if (end - begin >= block) gaps.push_back({begin, is_of_blocks});
-        at = std::max(at, end / block * block);
+// Where the next part of a JPEG begins. Of the samples before it, each byte that could begin one is
+// followed by a zero, or tells where to restart.
+std::size_t end_of_samples(std::string_view jpeg, std::size_t at) {
+    while ((at = jpeg.find('\xff', at)) < jpeg.size() - 1) {
+        const auto next = static_cast<std::uint8_t>(jpeg[at + 1]);
+        if (next != 0 && (next < 0xd0 || next > 0xd7)) return at;
+        at += 2;
     }
-    return gaps;
+    return jpeg.size();
 }
 
-// Packed data ends at what is no part of it; other data may well consist of zeros.
-bool is_broken(QPDFObjectHandle stream) {
-    if (!stream.isStream()) return false;
-    std::vector<StreamFilter> filters = read_filters(stream.getDict().getDictAsMap());
-    const bool is_flate = filters.size() == 1 && filters[0].name.isNameAndEquals("/FlateDecode");
-    return is_flate && !can_be_decoded(stream);
+Packed check_jpeg(std::string_view jpeg) {
+    const auto byte = [&](std::size_t at) { return static_cast<std::uint8_t>(jpeg[at]); };
+    std::size_t at = 2;
+    while (at + 4 <= jpeg.size()) {
+        const std::uint8_t kind = byte(at + 1);
+        if (kind == 0xd9) break;  // the end
+        if (byte(at) != 0xff || kind < 0xc0) return Packed::Broken;
+        at += kind == 0xff ? 1 : 2 + (byte(at + 2) << 8 | byte(at + 3));
+        if (kind == 0xda) at = end_of_samples(jpeg, at);
+    }
+    return Packed::Unproven;
 }
+
+// Disks and transfers lose blocks, which then read as zeros. Zeros that belong to the file hardly
+// ever begin and end where blocks do.
+bool has_lost_block(std::string_view file, std::size_t begin, std::size_t end) {
+    constexpr std::size_t block = 512;
+    for (std::size_t at = (begin + block - 1) / block * block; at < end; at += block) {
+        if (file[at] != '\0' || (at > 0 && file[at - 1] == '\0')) continue;
+        const std::size_t next = std::min(file.find_first_not_of('\0', at), file.size());
+        if (next - at >= block && (next % block == 0 || next == file.size())) return true;
+    }
+    return false;
+}
+
+// The objects that stand where the table says.
+class PlacedObjects {
+  public:
+    explicit PlacedObjects(const Document& document)
+        : file_(as_text(document.bytes())), is_encrypted_(document.encrypted()) {}
+
+    void add(ObjectId id, std::size_t offset) { offsets_[id] = offset; }
+
+    // Those of which a part is lost. Some makers write no right length of data: a wrong one counts
+    // where the table is wrong as well.
+    ObjectSet broken(bool heeds_length) const {
+        std::vector<std::pair<std::size_t, ObjectId>> objects;
+        for (const auto& [id, offset] : offsets_)
+            objects.emplace_back(offset, id);
+        std::ranges::sort(objects);
+        std::vector<Packed> states(objects.size());
+        constexpr std::size_t at_once = 50;
+        run_parallel((objects.size() + at_once - 1) / at_once, [&](std::size_t part, std::size_t) {
+            const std::size_t last = std::min((part + 1) * at_once, objects.size());
+            for (std::size_t i = part * at_once; i < last; ++i) {
+                const bool is_last = i + 1 == objects.size();
+                states[i] = check(objects[i].first, is_last ? file_.size() : objects[i + 1].first,
+                                  heeds_length);
+            }
+        });
+        const bool heeds_sums = heeds_length || std::ranges::any_of(states, [](Packed state) {
+                                    return state == Packed::Whole || state == Packed::Broken;
+                                });
+        ObjectSet broken;
+        for (std::size_t i = 0; i < objects.size(); ++i) {
+            if (states[i] == Packed::Broken || (states[i] == Packed::WrongSum && heeds_sums))
+                broken.insert(objects[i].second);
+        }
+        return broken;
+    }
+
+  private:
+    // The object that begins there and ends before the next one.
+    Packed check(std::size_t begin, std::size_t end, bool heeds_length) const {
+        const std::string_view text = file_.substr(begin, end - begin);
+        const bool has_data = !is_encrypted_ && text.find("stream") != text.npos;
+        const auto object =
+            has_data
+                ? read_raw_object(text, 0, [&](std::uint32_t number) { return length(number); })
+                : std::nullopt;
+        Packed state = Packed::Unproven;
+        if (object && object->stream) {
+            std::string_view filter = object->value.find("/Filter").value_or("");
+            filter.remove_prefix(std::min(filter.find('/'), filter.size()));
+            if (filter.starts_with("/FlateDecode")) state = check_deflated(*object->stream);
+            if (filter.starts_with("/DCTDecode")) state = check_jpeg(*object->stream);
+            if (state == Packed::Unproven && heeds_length && !object->is_length_right)
+                return Packed::Broken;
+        }
+        return state == Packed::Unproven && has_lost_block(file_, begin, end) ? Packed::Broken
+                                                                              : state;
+    }
+
+    std::optional<std::uint64_t> length(std::uint32_t number) const {
+        const auto place = offsets_.find({number, 0});
+        if (place == offsets_.end()) return std::nullopt;
+        return read_number(file_, read_object_start(file_, place->second)->value);
+    }
+
+    std::string_view file_;
+    bool is_encrypted_;
+    std::map<ObjectId, std::size_t> offsets_;
+};
 
 }  // namespace
 
 Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRefEntry>& table) {
     const std::string_view file = as_text(document.bytes());
     const std::size_t start = header_offset(document.bytes());
+    const bool has_lost_table = document.has_lost_table();
     ObjectSet misplaced;
-    std::map<std::size_t, ObjectId> places;
+    PlacedObjects placed(document);
     for (const auto& [id, entry] : table) {
         if (entry.getType() != 1 || id.getObj() <= 0) continue;
         const ObjectId number{static_cast<std::uint32_t>(id.getObj()),
@@ -59,33 +144,44 @@ Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRef
         const std::size_t offset = start + static_cast<std::size_t>(entry.getOffset());
         const auto there = offset < file.size() ? read_object_start(file, offset) : std::nullopt;
         if (there && there->id == number) {
-            places.emplace(offset, number);
+            placed.add(number, offset);
         } else {
             misplaced.insert(number);
         }
     }
-    std::map<ObjectId, bool> hits;  // whether there is harm in them
-    for (const Gap& gap : gaps_in(file)) {
-        const auto next = places.upper_bound(gap.begin);
-        if (next == places.begin()) continue;
-        const auto [hit, is_new] = hits.try_emplace(std::prev(next)->second, false);
-        hit->second |= gap.is_of_blocks || (is_new && is_broken(document.object(hit->first)));
-    }
-    std::erase_if(hits, [](const auto& hit) { return !hit.second; });
-    Damage damage{.has_wrong_places = document.has_lost_table()};
-    if (misplaced.empty() && hits.empty() && !document.has_lost_table()) return damage;
+    const bool has_wrong_places = has_lost_table || !misplaced.empty();
+    Damage damage{.has_wrong_places = has_lost_table, .broken = placed.broken(has_wrong_places)};
+    if (!has_wrong_places && damage.broken.empty()) return damage;
     // Nothing refers to these, but to what is packed in them.
-    damage.has_lost_parts = std::ranges::any_of(hits, [&](const auto& hit) {
-        return document.object(hit.first).isStreamOfType("/ObjStm");
-    });
+    const std::set<int> packs = object_streams(document);
+    damage.has_lost_parts = std::ranges::any_of(
+        damage.broken, [&](ObjectId id) { return packs.contains(static_cast<int>(id.number)); });
     for (QPDFObjectHandle object : reachable_objects(document)) {
         const bool is_misplaced = misplaced.contains(id_of(object));
-        const bool is_lost =
-            (is_misplaced && object.isNull()) || (document.has_lost_table() && is_broken(object));
+        const bool is_lost = (is_misplaced || has_lost_table) && object.isNull();
         damage.has_wrong_places |= is_misplaced && !is_lost;
-        damage.has_lost_parts |= is_lost || hits.contains(id_of(object));
+        damage.has_lost_parts |= is_lost || damage.broken.contains(id_of(object));
     }
     return damage;
+}
+
+void mend_streams(const Document& document, const ObjectSet& broken) {
+    constexpr std::size_t most = 1 << 28;
+    for (const ObjectId id : broken) {
+        QPDFObjectHandle stream = document.object(id);
+        if (!stream.isStream()) continue;
+        std::vector<StreamFilter> filters = read_filters(stream.getDict().getDictAsMap());
+        if (filters.empty() || !filters[0].name.isNameAndEquals("/FlateDecode")) continue;
+        Bytes packed, data;
+        append_stored_data(packed, stream);
+        inflate_pieces(packed, [&](ByteView piece) {
+            append(data, piece);
+            return data.size() < most;
+        });
+        stream.replaceStreamData(std::string(as_text(deflate(data))),
+                                 stream.getDict().getKey("/Filter"),
+                                 stream.getDict().getKey("/DecodeParms"));
+    }
 }
 
 }  // namespace orvan::pdfobj

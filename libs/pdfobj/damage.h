@@ -3,6 +3,7 @@
 #include <map>
 
 #include "document.h"
+#include "structure/object_set.h"
 
 namespace orvan::pdfobj {
 
@@ -13,9 +14,14 @@ struct Damage {
     bool has_wrong_places = false;
     // Parts that the document uses are gone.
     bool has_lost_parts = false;
+    // Objects of which there is only a part, or something else.
+    ObjectSet broken = {};
 };
 
 // `table` is the document's as it was before anything else was read: then QPDF mends it.
 Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRefEntry>& table);
+
+// Packs what can still be read of these streams, so that all readers show as much of them.
+void mend_streams(const Document& document, const ObjectSet& broken);
 
 }  // namespace orvan::pdfobj

@@ -34,9 +34,6 @@ PdfError error_from(const std::exception& error) {
     if (known != nullptr && known->getErrorCode() == qpdf_e_password) {
         return {PdfError::Kind::PasswordNeeded, "the document needs a password"};
     }
-    if (known != nullptr && known->getErrorCode() == qpdf_e_unsupported) {
-        return {PdfError::Kind::Unsupported, known->getMessageDetail()};
-    }
     return {PdfError::Kind::Damaged, error.what()};
 }
 

@@ -55,7 +55,7 @@ TEST_F(PageCommands, PagesComeGoAndMove) {
     EXPECT_EQ(pages(), "|0|a|b|c|0|1|4|4|3|");
 }
 
-TEST_F(PageCommands, APageWithADamagedFontIsCopiedAsItIs) {
+TEST_F(PageCommands, APageWithADamagedFontIsCopied) {
     std::string noise;
     for (unsigned i = 0, random = 1; i < 30'000; ++i, random = random * 1103515245 + 12345)
         noise += static_cast<char>(random >> 16);
@@ -70,7 +70,7 @@ TEST_F(PageCommands, APageWithADamagedFontIsCopiedAsItIs) {
                           stream_object(noise, "/Filter/FlateDecode")}));
     id = program.open(other);
     EXPECT_EQ(text("extract_pages", {{"indices", {0}}, {"outputPath", out}}), "null");
-    EXPECT_NE(as_text(read_file(out)).find(noise), std::string_view::npos);
+    EXPECT_EQ(pages_of(out), "a|");
 }
 
 // Their many small objects would take several times the room otherwise.

@@ -41,6 +41,11 @@ class SavingTest : public testing::Test {
                               [](EngineDocument& document) { return document.has_unsaved_work(); });
     }
 
+    FileLoss loss_of_file() {
+        return engine.request(RequestKind::ReadDocument, "a",
+                              [](EngineDocument& document) { return document.file_loss(); });
+    }
+
     Engine engine;
 };
 
@@ -55,10 +60,6 @@ TEST_F(SavingTest, AnUnchangedDocumentKeepsEveryByte) {
 }
 
 TEST_F(SavingTest, ACopyOfADamagedFileIsSound) {
-    const auto loss = [&] {
-        return engine.request(RequestKind::ReadDocument, "a",
-                              [](EngineDocument& document) { return document.file_loss(); });
-    };
     const Bytes whole = text_pdf({"one", "two"});
     Bytes cut = whole;
     cut.resize(as_text(whole).rfind("endobj"));
@@ -72,13 +73,13 @@ TEST_F(SavingTest, ACopyOfADamagedFileIsSound) {
     };
     for (const auto& [file, expected] : files) {
         open(file);
-        EXPECT_EQ(loss(), expected);
+        EXPECT_EQ(loss_of_file(), expected);
         EXPECT_FALSE(unsaved());
         EXPECT_EQ(pages_of(*engine_save_document(engine, "a")), "one|two|");
-        EXPECT_EQ(loss(), FileLoss::None);
+        EXPECT_EQ(loss_of_file(), FileLoss::None);
     }
     open(share(whole));
-    EXPECT_EQ(loss(), FileLoss::None);
+    EXPECT_EQ(loss_of_file(), FileLoss::None);
 
     // What the table misses is found. What a disk has lost is not, and people are told.
     const std::size_t last_content = as_text(whole).rfind("7 0 obj");
@@ -88,20 +89,60 @@ TEST_F(SavingTest, ACopyOfADamagedFileIsSound) {
     ASSERT_NE(misled.find(offset), std::string::npos);
     misled.replace(misled.find(offset), 10, "0000000020");
     open(share(to_bytes(misled)));
-    EXPECT_EQ(loss(), FileLoss::None);
+    EXPECT_EQ(loss_of_file(), FileLoss::None);
     rotate();
     EXPECT_EQ(pages_of(*engine_save_document(engine, "a")), "one|two|");
     Bytes holed = whole;
     std::fill_n(holed.begin() + static_cast<std::ptrdiff_t>(last_content), 20, 0);
     open(share(holed));
-    EXPECT_EQ(loss(), FileLoss::Parts);
+    EXPECT_EQ(loss_of_file(), FileLoss::Parts);
 
     // A lost block shows in data without any code, too. A black picture is no loss.
     for (const std::size_t begin : {1024, 1030}) {
         Bytes plain = text_pdf({std::string(3000, 'a')});
         std::fill_n(plain.begin() + static_cast<std::ptrdiff_t>(begin), 512, 0);
         open(share(plain));
-        EXPECT_EQ(loss(), begin == 1024 ? FileLoss::Parts : FileLoss::None);
+        EXPECT_EQ(loss_of_file(), begin == 1024 ? FileLoss::Parts : FileLoss::None);
+    }
+}
+
+TEST_F(SavingTest, WhatIsLostOfPackedDataIsTold) {
+    std::string drawing = "BT /F1 24 Tf 72 700 Td (kept) Tj ET\n";
+    for (int line = 0; line < 500; ++line)
+        drawing += std::to_string(line * line) + " 0 m 9 9 l S\n";
+    const std::string whole(as_text(deflate(as_bytes(drawing))));
+    const std::string front = whole.substr(0, whole.size() - 4);  // its checksum is the rest
+    std::string hit = whole;
+    hit.replace(whole.size() / 2, 4, "hits");
+    const std::string jpeg("\xff\xd8\xff\xda\0\2 samples \xff\0", 16);
+    const struct {
+        std::string data;
+        FileLoss loss;
+        const char* filter = "Flate";
+    } cases[]{
+        {whole, FileLoss::None},
+        {front, FileLoss::None},
+        {front + std::string(4, '\0'), FileLoss::None},
+        {"\r\n" + whole, FileLoss::None},
+        {hit, FileLoss::Parts},
+        {front + "hits", FileLoss::Parts},
+        {jpeg, FileLoss::None, "DCT"},
+        {jpeg + "\xffhit", FileLoss::Parts, "DCT"},
+    };
+    for (const auto& [data, loss, filter] : cases) {
+        open(share(
+            build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents[5 0 R 6 0 R]"
+                       "/Resources<</Font<</F1 4 0 R>>>>>>",
+                       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
+                       stream_object(data, std::string("/Filter/") + filter + "Decode"),
+                       stream_object(std::string(as_text(deflate({}))), "/Filter/FlateDecode")})));
+        EXPECT_EQ(loss_of_file(), loss) << data;
+        if (loss == FileLoss::None || filter != std::string("Flate")) continue;
+        const SharedBytes saved = engine_save_document(engine, "a");
+        open(saved);
+        EXPECT_EQ(loss_of_file(), FileLoss::None) << "nothing more can be read";
+        EXPECT_EQ(pages_of(*saved), "kept|");
     }
 }
 

@@ -48,9 +48,9 @@ FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& passwo
     } catch (const pdfobj::PdfError& error) {
         if (error.kind() == pdfobj::PdfError::Kind::Endless) throw AppError(AppError::InvalidPdf);
         if (error.kind() == pdfobj::PdfError::Kind::PasswordNeeded) facts.info.encrypted = true;
-        damage.has_wrong_places |= error.kind() == pdfobj::PdfError::Kind::Damaged;
+        if (error.kind() == pdfobj::PdfError::Kind::Damaged) damage.has_wrong_places = damage.has_lost_parts = true;
     } catch (const std::exception&) {
-        // An object that cannot be read: what was found before it counts.
+        damage.has_lost_parts = true;  // an object that cannot be read
     }
     return facts;
 }
@@ -92,6 +92,7 @@ std::optional<Readable> read_copy(Engine& engine, const SharedBytes& file,
         if (damage) {
             const std::vector<QPDFObjectHandle> pages = pdfobj::free_pages(document);
             pdfobj::set_pages(document, pages);
+            pdfobj::mend_streams(document, damage->broken);
             // Those of a longer book than that can be read here stay as they are.
             ShortReading::suffices_for([&] { pdfobj::replace_lost_fonts(document, pages); });
         }
