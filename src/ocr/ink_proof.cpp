@@ -80,7 +80,7 @@ struct Entry {
 class Type {
   public:
     Type(const Image& picture, const std::vector<SeenWord*>& words)
-        : drawn_(words.front()->typeface->program, words.front()->size, words.front()->blur),
+        : drawn_(words.front()->typeface->program, words.front()->size),
           full_stop_(whole(drawn_.letter(U'.'))) {
         entries_.reserve(words.size());
         for (SeenWord* seen : words) {
@@ -237,6 +237,34 @@ class Type {
     std::map<char32_t, Ink> looks_;  // of each name that the page tells
 };
 
+// What stands before the last two digits of an amount; 0 in dates and other words.
+char decimal_sign(std::string_view text) {
+    char sign = 0;
+    std::size_t digits = 0;  // behind it
+    for (const char c : text) {
+        if (c >= '0' && c <= '9') {
+            ++digits;
+        } else if (sign != 0 && digits != 3) {
+            return 0;
+        } else {
+            sign = c == '.' || c == ',' ? c : '\0';
+            digits = 0;
+        }
+    }
+    return digits == 2 ? sign : '\0';
+}
+
+// The amounts of a page are written alike, and blurred points and commas look so, too.
+void doubt_signs(std::vector<SeenWord>& words) {
+    std::map<char, std::size_t> count;
+    for (const SeenWord& seen : words)
+        ++count[decimal_sign(seen.word.text)];
+    for (SeenWord& seen : words) {
+        const char sign = decimal_sign(seen.word.text);
+        if (sign != 0 && 4 * count[sign] < 3 * (count['.'] + count[','])) seen.is_proven = false;
+    }
+}
+
 }  // namespace
 
 void prove_words(const Image& picture, std::vector<SeenWord>& words) {
@@ -246,6 +274,7 @@ void prove_words(const Image& picture, std::vector<SeenWord>& words) {
     }
     for (const auto& [type, members] : set_alike)
         Type(picture, members).prove();
+    doubt_signs(words);
 }
 
 }  // namespace orvan::ocr

@@ -126,8 +126,7 @@ std::vector<double> DrawnLetters::places_of(const std::u32string& letters) const
     double pen = 0, end = 0, first = 0;
     const double scale = size_ / face_.get()->units_per_EM;
     for (const char32_t letter : letters) {
-        FT_Load_Glyph(face_.get(), face_.glyph_by_character(letter), FT_LOAD_NO_SCALE);
-        const FT_Glyph_Metrics& metrics = face_.get()->glyph->metrics;
+        const FT_Glyph_Metrics& metrics = metrics_of(letter);
         const double begin = pen + static_cast<double>(metrics.horiBearingX) * scale;
         if (places.empty()) first = begin;
         places.push_back(begin - first);
@@ -136,6 +135,19 @@ std::vector<double> DrawnLetters::places_of(const std::u32string& letters) const
     }
     places.push_back(end - first);
     return places;
+}
+
+std::pair<double, double> DrawnLetters::room_beside(const std::u32string& letters) const {
+    const double scale = size_ / face_.get()->units_per_EM;
+    const double before = static_cast<double>(metrics_of(letters.front()).horiBearingX);
+    const FT_Glyph_Metrics& last = metrics_of(letters.back());
+    return {scale * before,
+            scale * static_cast<double>(last.horiAdvance - last.horiBearingX - last.width)};
+}
+
+const FT_Glyph_Metrics& DrawnLetters::metrics_of(char32_t letter) const {
+    FT_Load_Glyph(face_.get(), face_.glyph_by_character(letter), FT_LOAD_NO_SCALE);
+    return face_.get()->glyph->metrics;
 }
 
 const Ink& DrawnLetters::letter(char32_t letter) {

@@ -41,6 +41,9 @@ class DrawnLetters {
     // ends.
     std::vector<double> places_of(const std::u32string& letters) const;
 
+    // What a typeface leaves blank before a word and behind it.
+    std::pair<double, double> room_beside(const std::u32string& letters) const;
+
     const Ink& letter(char32_t letter);
 
     double size() const { return size_; }
@@ -54,6 +57,8 @@ class DrawnLetters {
     int room() const { return static_cast<int>(std::lround(size_)); }
 
   private:
+    const FT_Glyph_Metrics& metrics_of(char32_t letter) const;
+
     pdfobj::FontFace face_;
     double size_ = 0;
     int blur_ = 1;

@@ -8,6 +8,7 @@
 #include "deskew.h"
 #include "hocr.h"
 #include "ink_proof.h"
+#include "letter_ink.h"
 #include "paper.h"
 #include "pdfobj/page_painting.h"
 #include "writing.h"
@@ -73,12 +74,13 @@ bool is_grain(const std::vector<Word>& words, const Image& writing) {
     });
 }
 
-// Behind what stands before it in its row.
-void add_in_row(std::vector<Word>& words, const Word& word) {
+// Behind what stands before it in its row, and as large.
+void add_in_row(std::vector<Word>& words, Word word) {
     const auto before = std::find_if(words.rbegin(), words.rend(), [&](const Word& other) {
         const float middle = (word.box.y0 + word.box.y1) / 2;
         return other.box.x1 <= word.box.x0 && middle > other.box.y0 && middle < other.box.y1;
     });
+    if (before != words.rend() && word.line.size > 0) word.line.size = before->line.size;
     words.insert(before == words.rend() ? words.end() : before.base(), word);
 }
 
@@ -251,6 +253,36 @@ ScannedLook look_of(const SeenWord& seen, const Image& picture, const PictureFra
             seen.size > 0 ? seen.size / frame.scale : size};
 }
 
+// Its ink doesn't fill the room that a word has in its typeface.
+void add_room(WordPlace& place, const SeenWord& seen, double scale) {
+    const std::u32string text = code_points(seen.word.text);
+    const DrawnLetters letters(seen.typeface->program, seen.size);
+    const auto [before, behind] = letters.room_beside(text);
+    const double drawn = std::max(letters.places_of(text).back(), 1.0);
+    double stretch = place.width / drawn;
+    // A box lacks thin strokes, which matters in short words.
+    if (seen.is_proven) stretch = std::clamp(stretch, 0.95 / scale, 1.05 / scale);
+    const double begin = (place.width - drawn * stretch) / 2 - before * stretch;
+    place.origin.x += begin * place.direction.x;
+    place.origin.y += begin * place.direction.y;
+    place.width = (before + drawn + behind) * stretch;
+}
+
+// What hardly differs from the colour of most words has been printed in it.
+void unite_colours(std::vector<LayerWord>& words) {
+    constexpr int hardly = 200;
+    std::vector<Colour> colours;
+    for (const LayerWord& word : words) {
+        if (word.look) colours.push_back(word.look->ink);
+    }
+    if (colours.empty()) return;
+    const Colour usual =
+        middle_of(colours, [](const Colour& colour) { return difference(colour, {}); });
+    for (LayerWord& word : words) {
+        if (word.look && difference(word.look->ink, usual) < hardly) word.look->ink = usual;
+    }
+}
+
 }  // namespace
 
 PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const PageKind& kind,
@@ -285,12 +317,14 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
         layer.words.push_back({word.text, place_word(read.frame, word)});
         LayerWord& written = layer.words.back();
         if (is_editable) written.look = look_of(seen, in_colour, read.frame, written.place.size);
+        if (seen.typeface != nullptr) add_room(written.place, seen, read.frame.scale);
         written.is_certain = is_editable ? seen.is_proven : word.confidence >= doubtful;
         if (written.is_certain) continue;
         result.suspects.push_back({random_uuid(), page, place_on_page(read, word.box, layer),
                                    std::string(trimmed(word.text)), word.confidence,
                                    wants_snippets ? snippet_of(read.writing, word.box) : ""});
     }
+    unite_colours(layer.words);
     return result;
 }
 

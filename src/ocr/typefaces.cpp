@@ -11,15 +11,16 @@ const std::vector<Typeface>& usual_typefaces() {
     static const std::vector<Typeface> typefaces = [] {
         std::vector<Typeface> found{{"DejaVuSans", to_bytes(fonts::dejavu_sans())},
                                     {"DejaVuSans-Bold", to_bytes(fonts::dejavu_sans_bold())},
-                                    {"DejaVuSerif", to_bytes(fonts::dejavu_serif())},
-                                    {"DejaVuSerif-Bold", to_bytes(fonts::dejavu_serif_bold())}};
+                                    {"DejaVuSerif", to_bytes(fonts::dejavu_serif()), 1},
+                                    {"DejaVuSerif-Bold", to_bytes(fonts::dejavu_serif_bold()), 1}};
         for (const char* family : {"Times New Roman", "Arial", "Calibri", "Cambria", "Courier New",
                                    "Arial Narrow", "Palatino Linotype", "Century Schoolbook"}) {
-            const auto plain = pdfobj::replacement_for(family, false, false);
-            const auto bold = pdfobj::replacement_for(family, true, false);
-            if (!plain || !bold) continue;
-            for (const auto& face : {*plain, *bold})
-                found.push_back({face.name, pdfobj::font_program(face.file)});
+            const int number = found.back().family + 1;
+            for (const auto& [is_bold, is_italic] :
+                 {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
+                const auto face = pdfobj::replacement_for(family, is_bold, is_italic);
+                if (face) found.push_back({face->name, pdfobj::font_program(face->file), number});
+            }
         }
         return found;
     }();

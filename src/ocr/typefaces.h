@@ -11,10 +11,11 @@ namespace orvan::ocr {
 struct Typeface {
     std::string name;  // as documents call it
     Bytes program;
+    int family = 0;  // the same for its bold and slanted ones
 };
 
 // Those that letters and statements are usually written in, as far as this computer has them or
-// ones like them: each plain one is followed by its bold one.
+// ones like them.
 const std::vector<Typeface>& usual_typefaces();
 
 // For words written anew; without a name, for such as nobody sees.

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <map>
+#include <tuple>
 #include <utility>
 
 #include "base/unicode.h"
@@ -47,35 +48,41 @@ void choose_typeface(const Image& picture, const std::vector<SeenWord*>& words) 
     std::ranges::stable_sort(longest, std::greater(),
                              [](const SeenWord* seen) { return seen->word.text.size(); });
     longest.resize(std::min(longest.size(), enough));
-    const std::vector<Typeface>& typefaces = usual_typefaces();
-    std::size_t best = 0;
+    const Typeface* best = nullptr;
     int blur = 1;
     float most = 0;
-    const auto consider = [&](std::size_t typeface, int blurred) {
-        DrawnLetters letters(typefaces[typeface].program, size_in(typefaces[typeface], longest),
-                             blurred);
+    const auto consider = [&](const Typeface& typeface, int blurred) {
+        DrawnLetters letters(typeface.program, size_in(typeface, longest), blurred);
         float all = 0;
         for (const SeenWord* seen : longest)
             all += likeness(picture, *seen, letters);
-        if (all > most) std::tie(best, blur, most) = std::tuple(typeface, blurred, all);
+        if (best == nullptr || all > most)
+            std::tie(best, blur, most) = std::tuple(&typeface, blurred, all);
     };
-    for (std::size_t i = 0; i < typefaces.size(); ++i)
-        consider(i, 2);
-    const std::size_t plain = best & ~std::size_t{1};
-    for (const int blurred : {1, 3, 4, 6}) {
-        consider(plain, blurred);
-        consider(plain + 1, blurred);
+    for (const Typeface& typeface : usual_typefaces())
+        consider(typeface, 2);
+    std::vector<const Typeface*> family{best};
+    for (const Typeface& typeface : usual_typefaces()) {
+        if (typeface.family == best->family && &typeface != best) family.push_back(&typeface);
     }
-    const double size = size_in(typefaces[best], longest);
-    DrawnLetters usual(typefaces[best].program, size, blur),
-        other(typefaces[best ^ 1].program, size, blur);
-    for (SeenWord* seen : words) {
-        constexpr float clearly = 0.02F;
-        const bool is_usual =
-            likeness(picture, *seen, usual) + clearly >= likeness(picture, *seen, other);
-        seen->typeface = &typefaces[is_usual ? best : best ^ 1];
-        seen->size = size;
-        seen->blur = blur;
+    for (const int blurred : {1, 3, 4, 6}) {
+        for (const Typeface* typeface : family)
+            consider(*typeface, blurred);
+    }
+    const double size = size_in(*best, longest);
+    std::map<SeenWord*, float> unlikeness;
+    for (const Typeface* typeface : family) {
+        DrawnLetters letters(typeface->program, size, blur);
+        for (SeenWord* seen : words) {
+            constexpr float clearly = 0.8F;
+            const float unlike =
+                (1 - likeness(picture, *seen, letters)) * (typeface == best ? clearly : 1);
+            float& least = unlikeness[seen];
+            if (seen->typeface != nullptr && unlike >= least) continue;
+            least = unlike;
+            seen->typeface = typeface;
+            seen->size = size;
+        }
     }
 }
 
@@ -135,7 +142,7 @@ void find_typesetting(const Image& picture, std::vector<SeenWord>& words) {
 
 void fit_size(SeenWord& seen) {
     // Where the difference is greater, its letters were misread.
-    constexpr double alike = 0.1, likely = 0.45;
+    constexpr double alike = 0.1, likely = 0.25;
     const double own = size_in(*seen.typeface, {&seen});
     const double difference = std::abs(own - seen.size) / seen.size;
     if (difference > alike && difference < likely) seen.size = own;

@@ -15,7 +15,6 @@ struct SeenWord {
     WordColours colours{};
     const Typeface* typeface = nullptr;  // the one of the usual ones that is most like its own
     double size = 0;                     // pixels to the em
-    int blur = 1;                        // as DrawnLetters take it
     bool is_proven = false;              // it says what stands on the picture
 };
 

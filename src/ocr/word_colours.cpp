@@ -7,13 +7,6 @@ namespace orvan::ocr {
 
 namespace {
 
-int difference(const Colour& a, const Colour& b) {
-    int sum = 0;
-    for (std::size_t i = 0; i < 3; ++i)
-        sum += std::abs(a[i] - b[i]);
-    return sum;
-}
-
 // The pixels that differ most from the paper, which may be dark, without those on the edges of
 // letters.
 Colour ink_of(std::vector<Colour> pixels, const Colour& paper) {
@@ -38,6 +31,13 @@ Colour ink_of(std::vector<Colour> pixels, const Colour& paper) {
 }
 
 }  // namespace
+
+int difference(const Colour& a, const Colour& b) {
+    int sum = 0;
+    for (std::size_t i = 0; i < 3; ++i)
+        sum += std::abs(a[i] - b[i]);
+    return sum;
+}
 
 PixelArea area_around(const PixelBox& box, float margin, const Image& picture) {
     const auto within = [](float at, std::uint32_t length) {

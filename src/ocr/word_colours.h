@@ -21,6 +21,9 @@ struct WordColours {
 // How far the area that a word is painted over with reaches beyond the word, in pixels.
 inline constexpr float word_margin = 2;
 
+// The sum over all parts.
+int difference(const Colour& one, const Colour& other);
+
 Colour colour_at(const Image& picture, std::int64_t x, std::int64_t y);
 
 // How much ink there is in a pixel, from 0 to 1: its way from the paper's colour to the ink's.

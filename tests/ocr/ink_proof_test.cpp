@@ -64,8 +64,8 @@ TEST(InkProof, TellsMisreadWords) {
     Page page;
     std::string sound;
     for (int i = 0; i < 30; ++i) {
-        const std::string amount = std::to_string(12 + 31 * i) + (i % 2 == 0 ? "," : ".") +
-                                   std::to_string(10 + 37 * i % 90);
+        const std::string amount = std::to_string(1 + i % 9) + '.' + std::to_string(112 + 29 * i) +
+                                   ',' + std::to_string(10 + 37 * i % 90);
         page.add(amount, amount);
         sound += amount + ' ';
     }
