@@ -112,15 +112,20 @@ bool has_cells(QPDFObjectHandle field) {
     return flags.isInteger() && (flags.getIntValue() & comb) != 0;
 }
 
-// This window draws no ground below signatures and fields without a name.
-morvel::FilledPlace filled_place(QPDFObjectHandle former) {
+// As which it counts when it is filled in. This window draws no ground below signatures and fields
+// without a name.
+void note_former(LaterPlace& place, QPDFObjectHandle former) {
     const bool is_box = pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn");
     const bool has_look = !pdfobj::shown_look(former).isNull();
-    const bool is_signature = morvel::is_signature_field(former);
-    return {.is_silent = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
-            .has_unseen_ground = !has_look &&
-                                 (is_signature || morvel::field_name(former).empty()) &&
-                                 former.getKey("/MK").getKeyIfDict("/BG").isArray()};
+    place.is_silent = !has_look && (is_box || morvel::shows_nothing_without_look(former));
+    place.has_unseen_ground =
+        !has_look && (morvel::is_signature_field(former) || morvel::field_name(former).empty()) &&
+        former.getKey("/MK").getKeyIfDict("/BG").isArray();
+    place.options = shown_options(former);
+    place.has_script = !pdfobj::inherited(former, "/AA").isNull();
+    if (has_cells(former))
+        place.cells = pdfobj::number_of(pdfobj::inherited(former, "/MaxLen")).value_or(1);
+    place.others.is_clear &= has_look || is_place_to_write(former);
 }
 
 // Boxes have the looks of all their states when they are signed.
@@ -162,8 +167,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         LaterPlace& place = marked.places.emplace_back();
         place.rect = shown_place(annotation, rect->normalised(), sheet);
         place.addition = addition_of(annotation);
-        place.colour =
-            look.is_foreseen ? morvel::MarkColour::Foreseen : morvel::MarkColour::Unforeseen;
+        place.is_foreseen = look.is_foreseen;
         place.others = other_readers_of(annotation);
         place.addition.is_unclear = !place.others.show_alike;
         place.has_signed_look = is_signed_look(shown, former);
@@ -175,16 +179,11 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         if (place.rect != rect->normalised()) place.others.rooms.push_back(place.rect);
         if (!former.isDictionary()) continue;
         place.former = place_in_list(signed_page, look.annotation);
-        place.filled = filled_place(former);
-        place.options = shown_options(former);
-        place.filled.got_words =
+        note_former(place, former);
+        place.got_words =
             place.options.empty() && !pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn") &&
             !pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("").empty();
-        place.has_script = !pdfobj::inherited(former, "/AA").isNull();
-        if (has_cells(former))
-            place.cells = pdfobj::number_of(pdfobj::inherited(former, "/MaxLen")).value_or(1);
         QPDFObjectHandle former_look = pdfobj::shown_look(former);
-        place.others.is_clear &= !former_look.isNull() || is_place_to_write(former);
         if (former_look.isStream()) {
             past.appendItem(
                 shown_alone(annotation, document.qpdf().copyForeignObject(former_look)));
