@@ -21,8 +21,8 @@ struct PrintedPart {
     Image below = {};   // and without all fields and notes that say something else now
     Image after = {};
     double scale = 0;                             // pixels for a point
+    std::vector<std::uint8_t> print = {};         // of `before`, see Ink::print()
     std::vector<morvel::PrintedLine> lines = {};  // that are known from the page's text
-    std::vector<morvel::PixelBox> notes = {};     // that only some viewers show, and not this one
     // On white, what viewers may paint for a later look, and what can be copied from it, whatever
     // its colours and effects are. Each kind takes away one of the colours, see `mark_of()`.
     Image marks = {};

@@ -36,18 +36,6 @@ std::optional<int> place_in_list(QPDFObjectHandle page, pdfobj::ObjectId annotat
     return std::nullopt;
 }
 
-// Fields and links say nothing without a look.
-std::vector<Rect> notes_without_look(QPDFObjectHandle page) {
-    std::vector<Rect> notes;
-    for (const pdfobj::PlacedAnnotation& placed : pdfobj::placed_annotations(page)) {
-        QPDFObjectHandle note = placed.object;
-        if (!morvel::is_unseen_annotation(note) && !morvel::is_field(note) &&
-            !note.getKey("/Subtype").isNameAndEquals("/Link") && pdfobj::shown_look(note).isNull())
-            notes.push_back(*pdfobj::room_without_appearance(note));
-    }
-    return notes;
-}
-
 // Viewers turn the page below some notes, which then lie elsewhere around their upper left corner.
 Rect shown_place(QPDFObjectHandle annotation, const Rect& rect, QPDFObjectHandle page) {
     constexpr long long no_rotation = 0x10;
@@ -154,7 +142,6 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     const std::vector<QPDFObjectHandle> signed_pages = pdfobj::read_pages(signed_state, page + 1);
     QPDFObjectHandle signed_page =
         page < signed_pages.size() ? signed_pages[page] : QPDFObjectHandle::newDictionary();
-    marked.notes = notes_without_look(signed_page);
     const bool is_drawn_anew = pdfobj::lets_viewers_draw(document);
     QPDFObjectHandle present = QPDFObjectHandle::newArray(), past = present.shallowCopy();
     for (const morvel::LaterLook& look : looks) {

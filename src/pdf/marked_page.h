@@ -28,9 +28,8 @@ struct MarkedPage {
     static constexpr std::size_t looks = 0, former_looks = 1, looks_on_black = 2;
 
     std::vector<LaterPlace> places;
-    std::vector<Rect> notes;  // that were there without a look, as some viewers draw these
-    SharedBytes file;         // each of these pages shows nothing else
-    double unit = 1;  // in points, which PDFium does not heed; the page is never taken for smaller
+    SharedBytes file;  // each of these pages shows nothing else
+    double unit = 1;   // in points, which PDFium does not heed; the page is never taken for smaller
 };
 
 // What these looks may paint on a page of a signed file, in any viewer. `signed_length` is that of

@@ -10,6 +10,7 @@
 #include <set>
 
 #include "altered_print.h"
+#include "ink.h"
 #include "letter_shapes.h"
 #include "page_objects.h"
 #include "pdfobj/structure/page_frame.h"
@@ -116,40 +117,55 @@ void mark_unseen_letters(PrintedPart& part, const LoneLooks& looks,
     }
 }
 
-// Of which the second touches the first from below. One mark holds both where they are as wide, and
-// where there is only paper around them.
-bool belong_together(const PixelBox& box, const PixelBox& row, const Image& before) {
-    const int common = std::min(box.right, row.right) - std::max(box.left, row.left);
-    if (common < 0) return false;
-    if (2 * common > std::max(box.width(), row.width())) return true;
-    const int left = std::min(box.left, row.left), right = std::max(box.right, row.right);
-    return is_blank(before, {left, row.top, right, row.bottom}) &&
-           is_blank(before, {left, box.top, box.left - 1, box.bottom}) &&
-           is_blank(before, {box.right + 1, box.top, right, box.bottom});
-}
-
-// In boxes that hold nothing but marks and blank paper.
-std::vector<PixelBox> marked_boxes(const Image& marks, const Image& before, int row_height) {
-    const Image paper = paper_like(marks, 255);
+// In boxes that hold nothing but blank paper beside the marks. What stands closely around signed
+// print and changes nothing there gets none: nobody could tell it from what is new.
+std::vector<PixelBox> marked_boxes(const PrintedPart& part) {
+    constexpr double row_in_points = 4, stroke_in_points = 1.5;
+    const Image paper = paper_like(part.marks, 255);
+    const int width = static_cast<int>(paper.width), height = static_cast<int>(paper.height);
+    const int row_height = side(row_in_points, part.scale);
+    const int stroke = side(stroke_in_points, part.scale);
+    const PixelSums print(width, height, [&](int x, int y) {
+        return part.print[static_cast<std::size_t>(y) * paper.width + static_cast<std::size_t>(x)];
+    });
+    // Some pale dots are nothing that people see.
+    const PixelSums news(width, height, [&](int x, int y) {
+        constexpr int plain_step = 64, plain_weight = 1000;
+        const auto is_new = [&](int step) {
+            return differ_at(part.seen, part.after, {x, y}, step);
+        };
+        return is_new(plain_step) ? plain_weight : is_new(invisible_step);
+    });
+    const auto is_seen = [&](const Pixel& pixel) {
+        const auto [weight, count] = news.around(pixel.x, pixel.y, stroke);
+        return 2 * weight > count;
+    };
+    const auto print_in = [&](const PixelBox& box) {
+        return print.within(box.left, box.top, box.right, box.bottom).total;
+    };
+    const auto is_marked = [&](const Pixel& pixel) {
+        return differ_at(paper, part.marks, pixel) &&
+               (is_seen(pixel) || print.around(pixel.x, pixel.y, 2 * row_height).total == 0);
+    };
     std::vector<PixelBox> boxes;
-    const int width = static_cast<int>(marks.width), height = static_cast<int>(marks.height);
     for (int top = 0; top < height; top += row_height) {
-        const int above = std::max(top - row_height / 2, 0);  // letters have the same rows
-        const int below = std::min(top + row_height * 3 / 2, height);
+        const int bottom = std::min(top + row_height, height) - 1;
         std::vector<PixelBox> row;
         for (int x = 0; x < width; ++x) {
-            const auto is_marked = [&](const Pixel& pixel) {
-                return differ_at(paper, marks, pixel);
-            };
-            if (std::ranges::none_of(pixels_in({x, above, x, below - 1}), is_marked)) continue;
-            if (row.empty() || x - row.back().right > 2 * row_height)
-                row.push_back({x, top, x, std::min(top + row_height, height) - 1});
+            const PixelBox column{x, top, x, bottom};
+            if (std::ranges::none_of(pixels_in(column), is_marked)) continue;
+            if (row.empty() || x - row.back().right > 2 * row_height ||
+                print_in({row.back().right + 1, top, x - 1, bottom}) > 0)
+                row.push_back(column);
             row.back().right = x;
         }
         for (PixelBox piece : row) {
             std::erase_if(boxes, [&](const PixelBox& box) {
-                if (box.bottom + 1 != top || !belong_together(box, piece, before)) return false;
-                piece = box.united(piece);
+                const PixelBox both = box.united(piece);
+                if (box.bottom + 1 != top || box.right < piece.left || piece.right < box.left ||
+                    print_in(both) > print_in(box) + print_in(piece))
+                    return false;
+                piece = both;
                 return true;
             });
             boxes.push_back(piece);
@@ -252,9 +268,7 @@ PageView view_of(const pdfobj::PageFrame& frame, const std::map<std::size_t, Mar
 
 morvel::PageHarm judge(const PageView& view, const Arrival& arrival, PrintedPart part,
                        const pdfobj::PageFrame& shown) {
-    constexpr double row_height = 4;  // in points, of the marks on what is new
     const MarkedPage& marked = arrival.marked;
-    part.scale = view.scale / marked.unit;
     part.marks = paper_like(part.seen, 255);
     std::vector<PixelBox> boxes;
     morvel::PageHarm result{.revision = arrival.revision};
@@ -266,18 +280,14 @@ morvel::PageHarm judge(const PageView& view, const Arrival& arrival, PrintedPart
         const Rect &page = view.frame.box, own = place.rect.intersected(page);
         is_clear &= place.others.is_clear && (own.empty() || 2 * own.area() < page.area());
     }
-    for (const Rect& note : marked.notes)
-        part.notes.push_back(view.box_of(note));
     mark_what_came(part, view, arrival);
     mark_unseen_letters(part, arrival.present, marked.places);
     std::ranges::move(scanned_words(part, boxes), std::back_inserter(part.lines));
-    const std::vector<PixelBox> news =
-        marked_boxes(part.marks, part.seen, side(row_height, part.scale));
-    if (!news.empty()) result.harm = Harm::Added;
+    if (!is_blank(part.marks, area_of(part.marks))) result.harm = Harm::Added;
     if (!is_clear || alters_print(marked.places, part, arrival.former, arrival.present))
         result.harm = Harm::Changed;
     const double width = view.frame.width() * view.scale, height = view.frame.height() * view.scale;
-    for (const PixelBox& box : news) {
+    for (const PixelBox& box : marked_boxes(part)) {
         const NormRect place{static_cast<float>(box.left / width),
                              static_cast<float>((box.top + view.rows.top) / height),
                              static_cast<float>(box.width() / width),
@@ -337,7 +347,7 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
             if (place.former) fields.push_back(place);
         }
     }
-    const PrintedPart print = read_print(page.page, view, fields);
+    const PrintedPart print = read_print(page.page, view, marked.begin()->second.unit, fields);
     for (const Arrival& arrival : arrivals) {
         morvel::PageHarm harm = judge(view, arrival, print, shown);
         harm.page = page.page;
@@ -350,10 +360,10 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
 }
 
 // The page as it was signed and as it is now, but for what came.
-PrintedPart SignedPages::read_print(std::size_t page, const PageView& view,
+PrintedPart SignedPages::read_print(std::size_t page, const PageView& view, double unit,
                                     std::span<const LaterPlace> fields) {
     PrintedPart print{.seen = view.draw(before_, page), .after = view.draw(after_, page)};
-    print.before = print.below = print.seen;
+    print.before = print.seen;
     PdfiumDocument printed = load_uncropped(states_.before, page);
     remove_former(printed, page, fields, true);
     print.lines = view.read(printed, page);
@@ -371,7 +381,6 @@ PrintedPart SignedPages::read_print(std::size_t page, const PageView& view,
         }
     }
     std::erase_if(print.lines, [](const PrintedLine& line) { return line.empty(); });
-    if (fields.empty()) return print;
     PdfiumDocument below = load_uncropped(states_.before, page);
     remove_former(below, page, fields, false);
     print.below = view.draw(below, page);
@@ -380,6 +389,8 @@ PrintedPart SignedPages::read_print(std::size_t page, const PageView& view,
         for (const Pixel& pixel : pixels_in(field.box.intersected(area_of(print.below))))
             std::copy_n(colours_at(print.below, pixel), 3, colours_at(print.before, pixel));
     }
+    print.scale = view.scale / unit;
+    print.print = Ink(print.before, print.scale).print();
     return print;
 }
 

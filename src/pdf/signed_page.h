@@ -33,7 +33,7 @@ class SignedPages {
 
   private:
     bool shows_other_things(const morvel::DrawnPage& page, std::span<const LaterPlace> places);
-    PrintedPart read_print(std::size_t page, const PageView& view,
+    PrintedPart read_print(std::size_t page, const PageView& view, double unit,
                            std::span<const LaterPlace> fields);
 
     const SignedStates& states_;
