@@ -6,8 +6,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
+#include <utility>
 
+#include "base/images/connected_pixels.h"
 #include "base/unicode.h"
+#include "ink.h"
 #include "letter_shapes.h"
 
 namespace orvan::pdf {
@@ -18,6 +22,252 @@ using Kind = morvel::LaterAddition::Kind;
 using morvel::PixelBox;
 using morvel::PrintedLetter;
 using morvel::PrintedLine;
+
+// What was printed: a letter of the page's text, or a piece of any other ink. Scans have no text,
+// and fonts can call their letters whatever they like.
+struct Sign {
+    enum class Kind : std::uint8_t { Digit, Letter, Point, Unknown };
+
+    PixelBox box;
+    Kind kind = Kind::Unknown;
+    bool is_upright = false;  // in a line that runs up or down
+    PixelBox inside = {};     // of a letter, where nobody may write; numbers go on to their end
+
+    int height() const { return is_upright ? box.width() : box.height(); }
+};
+
+// Without a quarter on each side.
+PixelBox middle_of(const PixelBox& box) {
+    const int x = box.width() / 4, y = box.height() / 4;
+    return {box.left + x, box.top + y, box.right - x, box.bottom - y};
+}
+
+bool is_digit(const PrintedLine& line, std::size_t at) {
+    return at < line.size() && U'0' <= line[at].code && line[at].code <= U'9';
+}
+
+Sign sign_of(const PrintedLine& line, std::size_t at) {
+    const PrintedLetter& letter = line[at];
+    Sign sign{letter.box, Sign::Kind::Point, letter.quarter_turns % 2 != 0};
+    if (u_isalnum(static_cast<UChar32>(letter.code)) == 0) {
+        const bool is_in_number = is_digit(line, at - 1) || is_digit(line, at + 1);
+        if (is_in_number || letter.code == PrintedLetter::unknown) sign.kind = Sign::Kind::Unknown;
+        return sign;
+    }
+    sign.kind = is_digit(line, at) ? Sign::Kind::Digit : Sign::Kind::Letter;
+    sign.inside = middle_of(letter.box);
+    if (is_digit(line, at) && is_digit(line, at + 1) && !line[at + 1].begins_word &&
+        letter.quarter_turns == 0)
+        sign.inside.right = line[at + 1].box.left, sign.inside.bottom = letter.box.bottom;
+    return sign;
+}
+
+class Judge {
+  public:
+    Judge(std::span<const LaterPlace> places, const PrintedPart& page, const LoneLooks& present)
+        : places_(places),
+          page_(page),
+          area_(area_of(page.before)),
+          ink_(page.before, page.scale),
+          paint_(area_.width(), area_.height(), [&](int x, int y) {
+              const std::uint8_t* mark = colours_at(page.marks, Pixel{x, y});
+              return std::min(mark[0], mark[1]) < 200;
+          }) {
+        for (const int colour : {0, 1}) {
+            news_.emplace_back(area_.width(), area_.height(), [&](int x, int y) {
+                return colours_at(page.marks, Pixel{x, y})[colour] < 248;
+            });
+        }
+        for (const LaterPlace& place : places) {
+            const PixelBox seen = place.box.intersected(area_);
+            if (place.addition.kind == Kind::Field && place.options.empty())
+                values_.push_back(seen);
+            if (place.addition.kind == Kind::Comment &&
+                !lines_within(present.lines, place.box).empty())
+                words_.push_back(seen);
+        }
+    }
+
+    bool is_altered() const {
+        // Programs find words there of which people see nothing.
+        const auto is_misled = [&](const LaterPlace& place) {
+            return place.got_words && !comes_into(place.box);
+        };
+        if (std::ranges::any_of(places_, is_misled)) return true;
+        const std::vector<Sign> signs = find_signs();
+        return std::ranges::any_of(signs, [&](const Sign& sign) {
+            if (!comes_into(around(sign, between_digits))) return false;
+            return is_of_field(sign) ? false
+                                     : is_hidden(sign.box) || is_written_on(sign) ||
+                                           is_touched(sign) || is_struck_out(sign, signs);
+        });
+    }
+
+    // Something is seen now that lay under a field when the page was signed, however small a part
+    // of a letter it is.
+    bool has_come_out() const {
+        constexpr double smallest = 1;  // square point
+        const Ink below(page_.below, page_.scale);
+        const std::vector<std::uint8_t> print = below.print();
+        return std::ranges::any_of(places_, [&](const LaterPlace& place) {
+            const auto is_out = [&](const Pixel& pixel) {
+                return print[below.index(pixel)] != 0 &&
+                       (place.has_unseen_ground || below.is_faded(page_.seen, pixel)) &&
+                       std::ranges::none_of(
+                           pixels_in(
+                               widened({pixel.x, pixel.y, pixel.x, pixel.y}, 1).intersected(area_)),
+                           [&](const Pixel& near) {
+                               return std::abs(lightness_at(page_.after, near) -
+                                               lightness_at(page_.below, near)) > ink_step;
+                           });
+            };
+            return place.former &&
+                   std::ranges::count_if(pixels_in(place.box.intersected(area_)), is_out) >
+                       smallest * page_.scale * page_.scale;
+        });
+    }
+
+  private:
+    // What stands nearer is read together, in heights of the letter: "100 000", "1,5".
+    static constexpr double between_letters = 0.6, between_digits = 1, under_digits = 0.35;
+
+    int pixels(double points) const { return static_cast<int>(std::lround(points * page_.scale)); }
+
+    // Dashes and dust are none.
+    std::vector<Sign> find_signs() const {
+        constexpr double thinnest = 2, part_of_drawing = 4;  // in points
+        std::vector<std::uint8_t> print = page_.print;
+        std::vector<Sign> signs;
+        const auto add = [&](const Sign& sign) {
+            if (sign.height() >= pixels(thinnest)) signs.push_back(sign);
+        };
+        for (const PrintedLine& line : page_.lines) {
+            for (std::size_t i = 0; i < line.size(); ++i) {
+                Sign sign = sign_of(line, i);
+                sign.box = sign.box.intersected(area_);
+                if (sign.box.width() <= 0 || sign.box.height() <= 0) continue;
+                // However small it is: "-100", "1.000".
+                is_digit(line, i + 1) ? signs.push_back(sign) : add(sign);
+                for (const Pixel& pixel : pixels_in(sign.box))
+                    print[ink_.index(pixel)] = 0;
+            }
+        }
+        const int size = pixels(part_of_drawing);
+        for (const auto& piece : images::connected_pixels(std::move(print), area_.width())) {
+            PixelBox all{piece[0].x, piece[0].y, piece[0].x, piece[0].y};
+            std::map<std::pair<int, int>, PixelBox> parts;
+            for (const auto& [x, y] : piece) {
+                const PixelBox pixel{x, y, x, y};
+                PixelBox& part = parts.try_emplace({x / size, y / size}, pixel).first->second;
+                part = part.united(pixel);
+                all = all.united(pixel);
+            }
+            if (std::min(all.width(), all.height()) <= pixels(largest_letter)) {
+                add({all});
+                continue;
+            }
+            for (const auto& [place, part] : parts)
+                signs.push_back({part});
+        }
+        return signs;
+    }
+
+    // Its own place in the line, with so many heights on both sides.
+    static PixelBox around(const Sign& sign, double heights) {
+        const int beside = static_cast<int>(heights * sign.height());
+        const int below =
+            sign.kind == Sign::Kind::Digit ? static_cast<int>(under_digits * sign.height()) : 0;
+        const auto [left, top, right, bottom] = sign.box;
+        return sign.is_upright ? PixelBox{left, top - beside, right, bottom + beside}
+                               : PixelBox{left - beside, top, right + beside, bottom + below};
+    }
+
+    // What fields showed themselves is compared on its own.
+    bool is_of_field(const Sign& sign) const {
+        return std::ranges::any_of(places_,
+                                   [&](const LaterPlace& place) {
+                                       return place.former && place.box.holds_middle_of(sign.box);
+                                   }) &&
+               ink_.has_many(sign.box,
+                             [&](const Pixel& pixel) { return ink_.is_faded(page_.below, pixel); });
+    }
+
+    // It is gone, or lies under paint, not just under some strokes of a pen.
+    bool is_hidden(const PixelBox& sign) const {
+        return ink_.has_many(sign, [&](const Pixel& pixel) {
+            const auto [total, count] = paint_.around(pixel.x, pixel.y, pixels(paint_size / 2));
+            return total == count || ink_.is_faded(page_.after, pixel);
+        });
+    }
+
+    // Pens cross names and markers lie on words, but nobody may put a value on print or write into
+    // a number.
+    bool is_written_on(const Sign& sign) const {
+        const auto is_changed_in = [&](const PixelBox& place) {
+            return std::ranges::any_of(
+                pixels_in(sign.inside.intersected(place)), [&](const Pixel& pixel) {
+                    return differ_at(page_.before, page_.after, pixel, strong_step);
+                });
+        };
+        return std::ranges::any_of(values_, is_changed_in) ||
+               (sign.kind == Sign::Kind::Digit && std::ranges::any_of(words_, is_changed_in));
+    }
+
+    // By somebody for whom there was no place. People write over words, but a digit could become
+    // another one. So could ink of which nobody knows what it says, unless it is touched from
+    // outside by the frame or the ground of a signature: these are so much longer.
+    bool is_touched(const Sign& sign) const {
+        const bool is_digit = sign.kind == Sign::Kind::Digit;
+        const PixelBox place = around(sign, is_digit ? between_digits : between_letters);
+        if (!(is_digit || sign.kind == Sign::Kind::Unknown) || !is_taken(place)) return false;
+        const int edge = sign.height() / 4, shortest = 3 * sign.height();
+        const auto is_new = [&](const Pixel& at) { return is_taken({at.x, at.y, at.x, at.y}); };
+        const auto [left, top, right, bottom] = sign.box;
+        return is_digit || is_taken({left, top + edge, right, bottom - edge}) ||
+               std::ranges::any_of(pixels_in(place.intersected(area_)), [&](const Pixel& pixel) {
+                   return is_new(pixel) &&
+                          length_of_run(pixel, true, shortest, is_new) < shortest &&
+                          length_of_run(pixel, false, shortest, is_new) < shortest;
+               });
+    }
+
+    // Pens that sign go up and down; one that goes along the line takes its words back. Comments
+    // may do that.
+    bool is_struck_out(const Sign& sign, std::span<const Sign> signs) const {
+        const int edge = sign.height() / 4, shortest = 2 * sign.height();
+        const auto [left, top, right, bottom] = sign.box;
+        const auto is_crossed = [&](const Pixel& pixel) {
+            const auto& [x, y] = pixel;
+            if (std::ranges::none_of(
+                    signs, [&](const Sign& other) { return widened(other.box, edge).holds(x, y); }))
+                return false;
+            const PixelBox middle = sign.is_upright ? PixelBox{left + edge, y, right - edge, y}
+                                                    : PixelBox{x, top + edge, x, bottom - edge};
+            return is_taken(middle) ||
+                   (comes_into(middle) && std::ranges::any_of(places_, [&](const auto& place) {
+                        return place.former && place.box.holds_middle_of(middle);
+                    }));
+        };
+        const Pixel middle{(left + right) / 2, (top + bottom) / 2};
+        return is_crossed(middle) &&
+               length_of_run(middle, !sign.is_upright, shortest, is_crossed) >= shortest;
+    }
+
+    bool is_in(const PixelSums& news, const PixelBox& box) const {
+        return news.within(box.left, box.top, box.right, box.bottom).total > 0;
+    }
+    // By what was not foreseen.
+    bool is_taken(const PixelBox& box) const { return is_in(news_[0], box); }
+    bool comes_into(const PixelBox& box) const { return is_taken(box) || is_in(news_[1], box); }
+
+    std::span<const LaterPlace> places_;
+    const PrintedPart& page_;
+    PixelBox area_;
+    Ink ink_;
+    PixelSums paint_;
+    std::vector<PixelSums> news_;           // of each colour of marks, with faint ones
+    std::vector<PixelBox> values_, words_;  // of fields and of comments
+};
 
 // Each letter makes way for the colour that stands beside it.
 Image without_letters(Image picture, std::span<const PrintedLine> lines) {
@@ -33,39 +283,9 @@ Image without_letters(Image picture, std::span<const PrintedLine> lines) {
     return picture;
 }
 
-// A difference that nobody overlooks, of 255.
-constexpr int strong_step = 64;
-
-// How much of the ink differs now, and how much there is.
-struct Ink {
-    int changed = 0, all = 0;
-
-    template <typename Test>
-    Ink(const morvel::PartOfPage& page, const PixelBox& place, const Test& is_ink) {
-        for (const Pixel& pixel : pixels_in(place))
-            if (is_ink(pixel))
-                ++all, changed += differ_at(page.before, page.after, pixel, strong_step);
-    }
-};
-
-// Points and lines are made to write on.
-bool is_in_word(const PrintedLetter& letter) {
-    return u_isalnum(static_cast<UChar32>(letter.code)) != 0;
-}
-
-bool is_digit(const PrintedLetter& letter) {
-    return U'0' <= letter.code && letter.code <= U'9';
-}
-
-// Without a quarter on each side.
-PixelBox middle_of(const PixelBox& box) {
-    const int x = box.width() / 4, y = box.height() / 4;
-    return {box.left + x, box.top + y, box.right - x, box.bottom - y};
-}
-
 // Without the sides along which a line runs.
-template <typename Ink>
-PixelBox within_frame(const PixelBox& box, int edge, const Ink& is_in) {
+template <typename Test>
+PixelBox within_frame(const PixelBox& box, int edge, const Test& is_in) {
     const auto is_line = [&](const PixelBox& side) {
         const int right = side.width() / 4, down = side.height() / 4;
         const bool is_level = side.width() > side.height();
@@ -125,68 +345,35 @@ int edge_of_field(double scale) {
     return static_cast<int>(std::lround(3 * scale));  // with its frame
 }
 
-// Pens cross names and markers lie on words, but nobody may take print away, put a value on it or
-// write into a number.
-bool is_written_on(const LaterPlace& place, const morvel::PartOfPage& page, const Image& drawings,
-                   const LoneLooks& present) {
-    const PixelBox box = place.filled.box.intersected(area_of(page.before));
-    const bool is_value = place.addition.kind == Kind::Field;
-    const bool writes = is_value || (place.addition.kind == Kind::Comment &&
-                                     !lines_within(present.lines, box).empty());
-    const auto is_changed = [&](const Pixel& pixel) {
-        return differ_at(page.before, page.after, pixel, strong_step);
-    };
-    for (const PrintedLine& line : page.lines) {
-        for (std::size_t i = 0; i < line.size(); ++i) {
-            const PrintedLetter& letter = line[i];
-            const PixelBox own = letter.box.intersected(box);
-            if (!is_in_word(letter) || own.width() <= 0) continue;
-            const Ink ink(page, own, [&](const Pixel& pixel) {
-                return differ_at(page.before, drawings, pixel, strong_step);
-            });
-            if (2 * ink.changed > ink.all) return true;
-            PixelBox inside = middle_of(letter.box);
-            const bool goes_on = is_digit(letter) && i + 1 < line.size() && is_digit(line[i + 1]) &&
-                                 !line[i + 1].begins_word && letter.quarter_turns == 0;
-            if (goes_on) inside.right = line[i + 1].box.left, inside.bottom = letter.box.bottom;
-            if ((is_value || (writes && is_digit(letter))) &&
-                std::ranges::any_of(pixels_in(inside.intersected(box)), is_changed))
-                return true;
-        }
-    }
-    return false;
-}
-
 // What a field or note showed itself. Viewers show what was chosen of a list in a bar, with light
 // letters, and all of it in their own way.
-bool is_lost(const LaterPlace& place, const morvel::PartOfPage& page, const LoneLooks& former,
+bool is_lost(const LaterPlace& place, const PrintedPart& page, const LoneLooks& former,
              const LoneLooks& present) {
     constexpr int unseen = 2;                              // pixels
     constexpr double narrowest_cell = 8, widest_line = 3;  // in points
-    const PixelBox box = place.filled.box.intersected(area_of(page.before));
-    const auto ink_of = [](const Image& picture) {
-        return [&picture](const Pixel& pixel) {
-            return std::ranges::min(std::span(colours_at(picture, pixel), 3)) < 255 - strong_step;
-        };
+    const bool is_list = !place.options.empty();
+    const Image print = is_list ? without_letters(former.picture, former.lines) : former.picture;
+    const PixelBox box = place.box.intersected(area_of(print));
+    const auto is_ink = [&](const Pixel& pixel) {
+        return std::ranges::min(std::span(colours_at(print, pixel), 3)) < 255 - strong_step;
     };
-    const PixelBox inside = within_frame(box, edge_of_field(page.scale), [&](const PixelBox& part) {
-        return std::ranges::any_of(pixels_in(part.intersected(box)), ink_of(former.picture));
+    const int edge = edge_of_field(page.scale);
+    const PixelBox inside = within_frame(box, edge, [&](const PixelBox& part) {
+        return std::ranges::any_of(pixels_in(part.intersected(box)), is_ink);
     });
     // Not all viewers draw the lines between the cells of a frame, and none in the same places.
     const double cell = (box.width() - page.scale) / place.cells;
-    const bool has_cells =
-        inside == widened(box, -edge_of_field(page.scale)) && cell >= narrowest_cell * page.scale;
-    const auto is_answer = [&, is_ink = ink_of(former.picture)](const Pixel& pixel) {
+    const bool has_cells = inside == widened(box, -edge) && cell >= narrowest_cell * page.scale;
+    const auto is_gone = [&](const Pixel& pixel) {
         const double from_line = std::remainder(pixel.x - box.left - page.scale / 2, cell);
-        return is_ink(pixel) && (!has_cells || std::abs(from_line) > widest_line / 2 * page.scale);
+        return is_ink(pixel) && differ_at(page.before, page.after, pixel, strong_step) &&
+               (!has_cells || std::abs(from_line) > widest_line / 2 * page.scale);
     };
-    if (place.options.empty()) return Ink(page, inside, is_answer).changed > unseen;
-    const Image drawings = without_letters(former.picture, former.lines);
+    if (std::ranges::count_if(pixels_in(inside), is_gone) > unseen) return true;
     const std::string shown = without_blanks(words_in(present, box)),
-                      signed_words = without_blanks(words_in(former, box));
-    return Ink(page, inside, ink_of(drawings)).changed > unseen ||
-           (shown != signed_words &&
-            (shown != place.options || shown.find(signed_words) == shown.npos));
+                      before = without_blanks(words_in(former, box));
+    return is_list && shown != before &&
+           (shown != place.options || shown.find(before) == shown.npos);
 }
 
 }  // namespace
@@ -196,7 +383,7 @@ LoneLooks::LoneLooks(const PageView& view, PdfiumDocument& document, std::size_t
       lines(view.read(document, page)) {}
 
 bool only_asks(const LaterPlace& place, const LoneLooks& former, double scale) {
-    const PixelBox& box = place.filled.box;
+    const PixelBox& box = place.box;
     const PixelBox inside =
         widened(box, -edge_of_field(scale)).intersected(area_of(former.picture));
     if (!place.former || (place.addition.kind != Kind::Signature && !place.has_script) ||
@@ -216,13 +403,13 @@ bool only_asks(const LaterPlace& place, const LoneLooks& former, double scale) {
            is_blank(without_letters(former.picture, lines), inside);
 }
 
-bool alters_print(std::span<const LaterPlace> places, const morvel::PartOfPage& page,
+bool alters_print(std::span<const LaterPlace> places, const PrintedPart& page,
                   const LoneLooks& former, const LoneLooks& present) {
-    const Image drawings = without_letters(page.before, page.lines);
-    return std::ranges::any_of(places, [&](const LaterPlace& place) {
-        return (place.options.empty() && is_written_on(place, page, drawings, present)) ||
-               (place.former && !place.filled.is_silent && is_lost(place, page, former, present));
-    });
+    const Judge judge(places, page, present);
+    return judge.is_altered() || judge.has_come_out() ||
+           std::ranges::any_of(places, [&](const LaterPlace& place) {
+               return place.former && !place.is_silent && is_lost(place, page, former, present);
+           });
 }
 
 }  // namespace orvan::pdf

@@ -36,18 +36,6 @@ std::optional<int> place_in_list(QPDFObjectHandle page, pdfobj::ObjectId annotat
     return std::nullopt;
 }
 
-// Fields and links say nothing without a look.
-std::vector<Rect> notes_without_look(QPDFObjectHandle page) {
-    std::vector<Rect> notes;
-    for (const pdfobj::PlacedAnnotation& placed : pdfobj::placed_annotations(page)) {
-        QPDFObjectHandle note = placed.object;
-        if (!morvel::is_unseen_annotation(note) && !morvel::is_field(note) &&
-            !note.getKey("/Subtype").isNameAndEquals("/Link") && pdfobj::shown_look(note).isNull())
-            notes.push_back(*pdfobj::room_without_appearance(note));
-    }
-    return notes;
-}
-
 // Viewers turn the page below some notes, which then lie elsewhere around their upper left corner.
 Rect shown_place(QPDFObjectHandle annotation, const Rect& rect, QPDFObjectHandle page) {
     constexpr long long no_rotation = 0x10;
@@ -112,15 +100,20 @@ bool has_cells(QPDFObjectHandle field) {
     return flags.isInteger() && (flags.getIntValue() & comb) != 0;
 }
 
-// This window draws no ground below signatures and fields without a name.
-morvel::FilledPlace filled_place(QPDFObjectHandle former) {
+// As which it counts when it is filled in. This window draws no ground below signatures and fields
+// without a name.
+void note_former(LaterPlace& place, QPDFObjectHandle former) {
     const bool is_box = pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn");
     const bool has_look = !pdfobj::shown_look(former).isNull();
-    const bool is_signature = morvel::is_signature_field(former);
-    return {.is_silent = !has_look && (is_box || morvel::shows_nothing_without_look(former)),
-            .has_unseen_ground = !has_look &&
-                                 (is_signature || morvel::field_name(former).empty()) &&
-                                 former.getKey("/MK").getKeyIfDict("/BG").isArray()};
+    place.is_silent = !has_look && (is_box || morvel::shows_nothing_without_look(former));
+    place.has_unseen_ground =
+        !has_look && (morvel::is_signature_field(former) || morvel::field_name(former).empty()) &&
+        former.getKey("/MK").getKeyIfDict("/BG").isArray();
+    place.options = shown_options(former);
+    place.has_script = !pdfobj::inherited(former, "/AA").isNull();
+    if (has_cells(former))
+        place.cells = pdfobj::number_of(pdfobj::inherited(former, "/MaxLen")).value_or(1);
+    place.others.is_clear &= has_look || is_place_to_write(former);
 }
 
 // Boxes have the looks of all their states when they are signed.
@@ -149,7 +142,6 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     const std::vector<QPDFObjectHandle> signed_pages = pdfobj::read_pages(signed_state, page + 1);
     QPDFObjectHandle signed_page =
         page < signed_pages.size() ? signed_pages[page] : QPDFObjectHandle::newDictionary();
-    marked.notes = notes_without_look(signed_page);
     const bool is_drawn_anew = pdfobj::lets_viewers_draw(document);
     QPDFObjectHandle present = QPDFObjectHandle::newArray(), past = present.shallowCopy();
     for (const morvel::LaterLook& look : looks) {
@@ -162,8 +154,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         LaterPlace& place = marked.places.emplace_back();
         place.rect = shown_place(annotation, rect->normalised(), sheet);
         place.addition = addition_of(annotation);
-        place.colour =
-            look.is_foreseen ? morvel::MarkColour::Foreseen : morvel::MarkColour::Unforeseen;
+        place.is_foreseen = look.is_foreseen;
         place.others = other_readers_of(annotation);
         place.addition.is_unclear = !place.others.show_alike;
         place.has_signed_look = is_signed_look(shown, former);
@@ -175,16 +166,11 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         if (place.rect != rect->normalised()) place.others.rooms.push_back(place.rect);
         if (!former.isDictionary()) continue;
         place.former = place_in_list(signed_page, look.annotation);
-        place.filled = filled_place(former);
-        place.options = shown_options(former);
-        place.filled.got_words =
+        note_former(place, former);
+        place.got_words =
             place.options.empty() && !pdfobj::inherited(former, "/FT").isNameAndEquals("/Btn") &&
             !pdfobj::pdf_object_text(pdfobj::inherited(annotation, "/V")).value_or("").empty();
-        place.has_script = !pdfobj::inherited(former, "/AA").isNull();
-        if (has_cells(former))
-            place.cells = pdfobj::number_of(pdfobj::inherited(former, "/MaxLen")).value_or(1);
         QPDFObjectHandle former_look = pdfobj::shown_look(former);
-        place.others.is_clear &= !former_look.isNull() || is_place_to_write(former);
         if (former_look.isStream()) {
             past.appendItem(
                 shown_alone(annotation, document.qpdf().copyForeignObject(former_look)));

@@ -63,8 +63,7 @@ bool may_be_number(std::span<const PixelBox> word, const Image& picture) {
 
 }  // namespace
 
-std::vector<PrintedLine> scanned_words(const morvel::PartOfPage& page,
-                                       std::span<const PixelBox> places) {
+std::vector<PrintedLine> scanned_words(const PrintedPart& page, std::span<const PixelBox> places) {
     constexpr double largest_letter = 20, around = 20;  // in points
     const auto pixels = [&](double points) { return static_cast<int>(points * page.scale); };
     const int blurred = pixels(0.7);  // beside each letter
@@ -91,7 +90,7 @@ std::vector<PrintedLine> scanned_words(const morvel::PartOfPage& page,
             if (may_be_number(word, page.before)) continue;
             PrintedLine& line = lines.emplace_back();
             for (const auto& [left, top, right, bottom] : word)
-                line.push_back({{left - blurred, top, right + blurred, bottom}, U'a'});
+                line.push_back({{left - blurred, top, right + blurred, bottom}, U'.'});
         }
     }
     return lines;

@@ -3,13 +3,13 @@
 #include <span>
 #include <vector>
 
-#include "morvel/changes/page_pictures.h"
+#include "altered_print.h"
 
 namespace orvan::pdf {
 
-// The words of a scan in and around these places that nobody could take for numbers, as letters
-// that say no more than that.
-std::vector<morvel::PrintedLine> scanned_words(const morvel::PartOfPage& page,
+// The words of a scan in and around these places that nobody could take for numbers, as points:
+// people may write there.
+std::vector<morvel::PrintedLine> scanned_words(const PrintedPart& page,
                                                std::span<const morvel::PixelBox> places);
 
 }  // namespace orvan::pdf

@@ -10,6 +10,7 @@
 #include <set>
 
 #include "altered_print.h"
+#include "ink.h"
 #include "letter_shapes.h"
 #include "page_objects.h"
 #include "pdfobj/structure/page_frame.h"
@@ -62,10 +63,6 @@ Image paper_like(const Image& picture, std::uint8_t colour) {
     return {picture.width, picture.height, 3, Bytes(picture.pixels.size(), colour)};
 }
 
-std::uint8_t& mark_at(morvel::PartOfPage& part, const Pixel& pixel, const LaterPlace& place) {
-    return colours_at(part.marks, pixel)[static_cast<std::size_t>(place.colour)];
-}
-
 // What came to the page with one revision.
 struct Arrival {
     std::size_t revision;
@@ -76,8 +73,7 @@ struct Arrival {
 
 // Marks what the looks paint in their places, here or elsewhere. Markers, which hide nothing, are
 // marked faintly, and so is any difference where a box shows another one of its signed looks.
-void mark_what_came(morvel::PartOfPage& part, const PageView& view, const Arrival& arrival,
-                    const Image& before) {
+void mark_what_came(PrintedPart& part, const PageView& view, const Arrival& arrival) {
     constexpr std::uint8_t faint = 230, darkest = 192;
     constexpr double stripe = 0.7, gap = 1.8;  // in points: what may be there hides nothing yet
     const Image white = paper_like(part.marks, 255), black = paper_like(part.marks, 0);
@@ -89,73 +85,87 @@ void mark_what_came(morvel::PartOfPage& part, const PageView& view, const Arriva
         };
         for (const Rect& painted : place.others.painted)
             for (const Pixel& pixel : seen(painted))
-                mark_at(part, pixel, place) = 0;
+                mark_of(place, part.marks, pixel) = 0;
         for (const Rect& room : place.others.rooms)
             for (const Pixel& pixel : seen(room))
-                if (pixel.y % stripes < striped) mark_at(part, pixel, place) = 0;
+                if (pixel.y % stripes < striped) mark_of(place, part.marks, pixel) = 0;
         for (const Pixel& pixel : seen(place.rect)) {
             const bool is_painted = !place.has_signed_look && (differ_at(white, on_white, pixel) ||
                                                                differ_at(black, on_black, pixel));
-            if (!is_painted && !differ_at(before, part.after, pixel)) continue;
+            if (!is_painted && !differ_at(part.seen, part.after, pixel)) continue;
             const bool hides = is_painted && (lightness_at(on_white, pixel) < darkest ||
                                               !differ_at(on_white, on_black, pixel));
-            std::uint8_t& mark = mark_at(part, pixel, place);
+            std::uint8_t& mark = mark_of(place, part.marks, pixel);
             mark = std::min(mark, hides ? std::uint8_t{0} : faint);
         }
     }
 }
 
 // Programs find them all the same.
-void mark_unseen_letters(morvel::PartOfPage& part, const LoneLooks& looks,
+void mark_unseen_letters(PrintedPart& part, const LoneLooks& looks,
                          std::span<const LaterPlace> places) {
     for (const PrintedLine& line : looks.lines) {
         for (const PrintedLetter& letter : line) {
             const PixelBox box = letter.box.intersected(area_of(part.marks));
             if (u_isgraph(static_cast<UChar32>(letter.code)) == 0 || !is_blank(looks.picture, box))
                 continue;
-            const auto own = std::ranges::find_if(places, [&](const LaterPlace& place) {
-                return place.filled.box.holds_middle_of(box);
-            });
+            const auto own = std::ranges::find_if(
+                places, [&](const LaterPlace& place) { return place.box.holds_middle_of(box); });
             for (const Pixel& pixel : pixels_in(box))
-                mark_at(part, pixel, own == places.end() ? places.front() : *own) = 0;
+                mark_of(own == places.end() ? places.front() : *own, part.marks, pixel) = 0;
         }
     }
 }
 
-// Of which the second touches the first from below. One mark holds both where they are as wide, and
-// where there is only paper around them.
-bool belong_together(const PixelBox& box, const PixelBox& row, const Image& before) {
-    const int common = std::min(box.right, row.right) - std::max(box.left, row.left);
-    if (common < 0) return false;
-    if (2 * common > std::max(box.width(), row.width())) return true;
-    const int left = std::min(box.left, row.left), right = std::max(box.right, row.right);
-    return is_blank(before, {left, row.top, right, row.bottom}) &&
-           is_blank(before, {left, box.top, box.left - 1, box.bottom}) &&
-           is_blank(before, {box.right + 1, box.top, right, box.bottom});
-}
-
-// In boxes that hold nothing but marks and blank paper.
-std::vector<PixelBox> marked_boxes(const Image& marks, const Image& before, int row_height) {
-    const Image paper = paper_like(marks, 255);
+// In boxes that hold nothing but blank paper beside the marks. What stands closely around signed
+// print and changes nothing there gets none: nobody could tell it from what is new.
+std::vector<PixelBox> marked_boxes(const PrintedPart& part) {
+    constexpr double row_in_points = 4, stroke_in_points = 1.5;
+    const Image paper = paper_like(part.marks, 255);
+    const int width = static_cast<int>(paper.width), height = static_cast<int>(paper.height);
+    const int row_height = side(row_in_points, part.scale);
+    const int stroke = side(stroke_in_points, part.scale);
+    const PixelSums print(width, height, [&](int x, int y) {
+        return part.print[static_cast<std::size_t>(y) * paper.width + static_cast<std::size_t>(x)];
+    });
+    // Some pale dots are nothing that people see.
+    const PixelSums news(width, height, [&](int x, int y) {
+        constexpr int plain_step = 64, plain_weight = 1000;
+        const auto is_new = [&](int step) {
+            return differ_at(part.seen, part.after, {x, y}, step);
+        };
+        return is_new(plain_step) ? plain_weight : is_new(invisible_step);
+    });
+    const auto is_seen = [&](const Pixel& pixel) {
+        const auto [weight, count] = news.around(pixel.x, pixel.y, stroke);
+        return 2 * weight > count;
+    };
+    const auto print_in = [&](const PixelBox& box) {
+        return print.within(box.left, box.top, box.right, box.bottom).total;
+    };
+    const auto is_marked = [&](const Pixel& pixel) {
+        return differ_at(paper, part.marks, pixel) &&
+               (is_seen(pixel) || print.around(pixel.x, pixel.y, 2 * row_height).total == 0);
+    };
     std::vector<PixelBox> boxes;
-    const int width = static_cast<int>(marks.width), height = static_cast<int>(marks.height);
     for (int top = 0; top < height; top += row_height) {
-        const int above = std::max(top - row_height / 2, 0);  // letters have the same rows
-        const int below = std::min(top + row_height * 3 / 2, height);
+        const int bottom = std::min(top + row_height, height) - 1;
         std::vector<PixelBox> row;
         for (int x = 0; x < width; ++x) {
-            const auto is_marked = [&](const Pixel& pixel) {
-                return differ_at(paper, marks, pixel);
-            };
-            if (std::ranges::none_of(pixels_in({x, above, x, below - 1}), is_marked)) continue;
-            if (row.empty() || x - row.back().right > 2 * row_height)
-                row.push_back({x, top, x, std::min(top + row_height, height) - 1});
+            const PixelBox column{x, top, x, bottom};
+            if (std::ranges::none_of(pixels_in(column), is_marked)) continue;
+            if (row.empty() || x - row.back().right > 2 * row_height ||
+                print_in({row.back().right + 1, top, x - 1, bottom}) > 0)
+                row.push_back(column);
             row.back().right = x;
         }
         for (PixelBox piece : row) {
             std::erase_if(boxes, [&](const PixelBox& box) {
-                if (box.bottom + 1 != top || !belong_together(box, piece, before)) return false;
-                piece = box.united(piece);
+                const PixelBox both = box.united(piece);
+                if (box.bottom + 1 != top || box.right < piece.left || piece.right < box.left ||
+                    print_in(both) > print_in(box) + print_in(piece))
+                    return false;
+                piece = both;
                 return true;
             });
             boxes.push_back(piece);
@@ -168,7 +178,7 @@ void remove_former(PdfiumDocument& document, std::size_t page, std::span<const L
                    bool only_silent) {
     std::set<int, std::greater<>> former;  // the last first, so that the others keep their places
     for (const LaterPlace& place : places)
-        if (place.former && (place.filled.is_silent || !only_silent)) former.insert(*place.former);
+        if (place.former && (place.is_silent || !only_silent)) former.insert(*place.former);
     const Page loaded = former.empty() ? Page() : document.load_page(page);
     for (const int place : former)
         if (loaded) FPDFPage_RemoveAnnot(loaded.get(), place);
@@ -256,36 +266,28 @@ PageView view_of(const pdfobj::PageFrame& frame, const std::map<std::size_t, Mar
     throw std::runtime_error("the page is too large to be compared");
 }
 
-morvel::PageHarm judge(const PageView& view, const Arrival& arrival, morvel::PartOfPage part,
-                       const Image& seen, const pdfobj::PageFrame& shown) {
-    constexpr double row_height = 4;  // in points, of the marks on what is new
+morvel::PageHarm judge(const PageView& view, const Arrival& arrival, PrintedPart part,
+                       const pdfobj::PageFrame& shown) {
     const MarkedPage& marked = arrival.marked;
-    part.scale = view.scale / marked.unit;
-    part.marks = paper_like(seen, 255);
+    part.marks = paper_like(part.seen, 255);
     std::vector<PixelBox> boxes;
-    morvel::PageHarm result{.revision = arrival.revision, .harm = Harm::Changed};
+    morvel::PageHarm result{.revision = arrival.revision};
     bool is_clear = true;
     for (const LaterPlace& place : marked.places) {
-        boxes.push_back(place.filled.box);
-        if (place.former) part.fields.push_back(place.filled);
+        boxes.push_back(place.box);
         result.additions.push_back(place.addition);
         // Nobody foresaw what would come into a field that takes most of the page.
         const Rect &page = view.frame.box, own = place.rect.intersected(page);
         is_clear &= place.others.is_clear && (own.empty() || 2 * own.area() < page.area());
     }
-    for (const Rect& note : marked.notes)
-        part.notes.push_back(view.box_of(note));
-    mark_what_came(part, view, arrival, seen);
+    mark_what_came(part, view, arrival);
     mark_unseen_letters(part, arrival.present, marked.places);
-    const bool is_altered =
-        !is_clear || alters_print(marked.places, part, arrival.former, arrival.present) ||
-        has_come_out(
-            {.before = part.below, .after = part.after, .marks = part.marks, .scale = part.scale},
-            seen, part.fields);
     std::ranges::move(scanned_words(part, boxes), std::back_inserter(part.lines));
-    if (!is_altered) result.harm = harm_done(part);
+    if (!is_blank(part.marks, area_of(part.marks))) result.harm = Harm::Added;
+    if (!is_clear || alters_print(marked.places, part, arrival.former, arrival.present))
+        result.harm = Harm::Changed;
     const double width = view.frame.width() * view.scale, height = view.frame.height() * view.scale;
-    for (const PixelBox& box : marked_boxes(part.marks, seen, side(row_height, part.scale))) {
+    for (const PixelBox& box : marked_boxes(part)) {
         const NormRect place{static_cast<float>(box.left / width),
                              static_cast<float>((box.top + view.rows.top) / height),
                              static_cast<float>(box.width() / width),
@@ -334,21 +336,20 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
                             {view, file, MarkedPage::looks},
                             view.draw(file, MarkedPage::looks_on_black)});
         for (LaterPlace& place : marks.places) {
-            place.filled.box = view.box_of(place.rect);
-            place.filled.is_silent |=
-                only_asks(place, arrivals.back().former, view.scale / marks.unit);
+            place.box = view.box_of(place.rect);
+            place.is_silent |= only_asks(place, arrivals.back().former, view.scale / marks.unit);
             const Image& present = arrivals.back().present.picture;
             if (place.others.has_signs &&
-                is_blank(present, place.filled.box.intersected(area_of(present)))) {
+                is_blank(present, place.box.intersected(area_of(present)))) {
                 place.others.rooms.push_back(place.rect);
                 place.addition.is_unclear = true;
             }
             if (place.former) fields.push_back(place);
         }
     }
-    const morvel::PartOfPage print = read_print(page.page, view, fields);
+    const PrintedPart print = read_print(page.page, view, marked.begin()->second.unit, fields);
     for (const Arrival& arrival : arrivals) {
-        morvel::PageHarm harm = judge(view, arrival, print, view.draw(before_, page.page), shown);
+        morvel::PageHarm harm = judge(view, arrival, print, shown);
         harm.page = page.page;
         for (morvel::LaterAddition& addition : harm.additions)
             addition.page = page.page;
@@ -359,10 +360,10 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
 }
 
 // The page as it was signed and as it is now, but for what came.
-morvel::PartOfPage SignedPages::read_print(std::size_t page, const PageView& view,
-                                           std::span<const LaterPlace> fields) {
-    morvel::PartOfPage print{
-        .before = view.draw(before_, page), .after = view.draw(after_, page), .marks = {}};
+PrintedPart SignedPages::read_print(std::size_t page, const PageView& view, double unit,
+                                    std::span<const LaterPlace> fields) {
+    PrintedPart print{.seen = view.draw(before_, page), .after = view.draw(after_, page)};
+    print.before = print.seen;
     PdfiumDocument printed = load_uncropped(states_.before, page);
     remove_former(printed, page, fields, true);
     print.lines = view.read(printed, page);
@@ -380,15 +381,16 @@ morvel::PartOfPage SignedPages::read_print(std::size_t page, const PageView& vie
         }
     }
     std::erase_if(print.lines, [](const PrintedLine& line) { return line.empty(); });
-    if (fields.empty()) return print;
     PdfiumDocument below = load_uncropped(states_.before, page);
     remove_former(below, page, fields, false);
     print.below = view.draw(below, page);
     for (const LaterPlace& field : fields) {
-        if (!field.filled.is_silent) continue;
-        for (const Pixel& pixel : pixels_in(field.filled.box.intersected(area_of(print.below))))
+        if (!field.is_silent) continue;
+        for (const Pixel& pixel : pixels_in(field.box.intersected(area_of(print.below))))
             std::copy_n(colours_at(print.below, pixel), 3, colours_at(print.before, pixel));
     }
+    print.scale = view.scale / unit;
+    print.print = Ink(print.before, print.scale).print();
     return print;
 }
 

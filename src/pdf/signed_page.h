@@ -1,7 +1,6 @@
 #pragma once
 
-#include "marked_page.h"
-#include "page_view.h"
+#include "altered_print.h"
 
 namespace orvan::pdf {
 
@@ -34,8 +33,8 @@ class SignedPages {
 
   private:
     bool shows_other_things(const morvel::DrawnPage& page, std::span<const LaterPlace> places);
-    morvel::PartOfPage read_print(std::size_t page, const PageView& view,
-                                  std::span<const LaterPlace> fields);
+    PrintedPart read_print(std::size_t page, const PageView& view, double unit,
+                           std::span<const LaterPlace> fields);
 
     const SignedStates& states_;
     PdfiumDocument before_, after_;

@@ -930,6 +930,33 @@ TEST_F(CoveredPages, MarkersMayLieOnWords) {
     }
 }
 
+// Else nobody could tell a new digit from the signed ones beside it.
+TEST_F(CoveredPages, MarksLeaveOutSignedPrint) {
+    const std::string digit = "BT /F1 24 Tf 46 10 Td (0) Tj ET ";
+    for (const std::string& unseen :
+         {std::string("/H gs 1 g 0 0 100 35 re f "),
+          std::string("0.93 g 1 3 .2 .2 re 9 3 .2 .2 re 17 3 .2 .2 re "
+                      "25 3 .2 .2 re 33 3 .2 .2 re 41 3 .2 .2 re f ")}) {
+        morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
+        const std::size_t length = file.bytes()->size();
+        file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
+                      {50, "<</F 4/Rect[70 690 270 725]/Subtype/Stamp/AP<</N 51 0 R>>>>"},
+                      {51, stream_object(unseen + "0 g " + digit,
+                                         "/Type/XObject/Subtype/Form/BBox[0 0 100 35]"
+                                         "/Resources<</Font<</F1 5 0 R>>"
+                                         "/ExtGState<</H<</BM/Multiply>>>>>>")}}});
+        const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
+        const auto compared =
+            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
+        ASSERT_TRUE(compared);
+        ASSERT_EQ(compared->harms.size(), 1U);
+        ASSERT_FALSE(compared->harms[0].places.empty());
+        constexpr double end_of_signed_words = 160;
+        for (const NormRect& place : compared->harms[0].places)
+            EXPECT_GT(place.x * 612, end_of_signed_words) << unseen;
+    }
+}
+
 // What people saw there is compared with what they see now.
 TEST_F(CoveredPages, AFieldThatSaidOrHidSomethingIsNotJustFilledIn) {
     struct Case {

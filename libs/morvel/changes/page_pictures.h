@@ -69,13 +69,6 @@ using PageComparer = std::function<std::optional<PageComparison>(
 using ComparerOf = std::function<PageComparer(
     const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password)>;
 
-// What viewers may paint for a look, and what can be copied from it, is marked in full, whatever
-// its colours and effects are. Each kind takes away one of the colours of white paper.
-enum class MarkColour : std::uint8_t {
-    Unforeseen,  // red
-    Foreseen,    // green
-};
-
 // In pixels, with the last ones.
 struct PixelBox {
     int left = 0, top = 0, right = -1, bottom = -1;
@@ -105,34 +98,5 @@ struct PrintedLetter {
     int quarter_turns = 0;  // to the left, by which its line is turned
 };
 using PrintedLine = std::vector<PrintedLetter>;  // none is empty
-
-// A field that was there when the page was signed, and has been filled in since.
-struct FilledPlace {
-    PixelBox box = {};
-    // What it showed may go: nothing but what viewers draw for every empty field, or where to sign.
-    bool is_silent = false;
-    bool has_unseen_ground = false;  // which other viewers draw over the page
-    bool got_words = false;
-};
-
-// A part of a page in pictures of one size, in RGB. What it shows now tells only what is gone: what
-// came can look harmless at any one size.
-struct PartOfPage {
-    orvan::Image before;  // as it was signed
-    orvan::Image after;
-    orvan::Image marks;                   // on white, see MarkColour
-    double scale = 0;                     // pixels for a point
-    std::vector<PrintedLine> lines = {};  // that are known from the page's text
-    std::vector<PixelBox> notes = {};     // that only some viewers show, and not this one
-    std::vector<FilledPlace> fields = {};
-    orvan::Image below = {};  // as it was signed, without these
-};
-
-Harm harm_done(const PartOfPage& part);
-
-// Whether something is seen now that lay under these fields when it was signed, as it was `seen`.
-// `below` has the page without them.
-bool has_come_out(const PartOfPage& below, const orvan::Image& seen,
-                  std::span<const FilledPlace> fields);
 
 }  // namespace morvel
