@@ -182,20 +182,17 @@ void CarriedFont::embed(const Document& document) {
 }
 
 SubsetFont CarriedFont::cut() const {
+    const fonts::Metrics& metrics = state_->face.metrics();
+    SubsetFont font{.font_name = state_->name, .metrics = metrics};
     std::vector<fonts::DrawnGlyph> glyphs;
-    std::vector<std::uint32_t> advances;
-    std::vector<std::u32string> texts;
     for (const Letter& letter : state_->letters) {
-        advances.push_back(static_cast<std::uint32_t>(std::max(letter.shape.advance, 0)));
-        texts.push_back(letter.shape.text);
+        font.advances.push_back(static_cast<std::uint32_t>(std::max(letter.shape.advance, 0)));
+        font.texts.push_back(letter.shape.text);
         fonts::DrawnGlyph& glyph = glyphs.emplace_back();
-        glyph.advance = advances.back();
+        glyph.advance = font.advances.back();
         for (const ShapedLetter::Part& part : letter.shape.parts)
             state_->shaper.face(letter.face).draw(glyph.outline, part);
     }
-    const fonts::Metrics& metrics = state_->face.metrics();
-    SubsetFont font = described_font(metrics, state_->name, advances);
-    font.texts = std::move(texts);
     font.font_program =
         fonts::join_tables(fonts::make_true_type(metrics, glyphs, state_->character_map()));
     return font;

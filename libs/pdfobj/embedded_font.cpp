@@ -1,6 +1,7 @@
 #include "embedded_font.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "base/deflate.h"
 #include "base/text_order.h"
@@ -32,59 +33,44 @@ Stream make_stream(Dictionary dictionary, Bytes data) {
     return {std::move(dictionary), std::move(data)};
 }
 
-Array widths_array(const SubsetFont& font) {
-    Array widths;
-    for (const GlyphWidth& entry : font.widths) {
-        if (entry.width == font.default_width) continue;
-        widths.emplace_back(std::int64_t{entry.glyph});
-        widths.emplace_back(Array{std::int64_t{entry.width}});
+// In thousandths of an em: the one for most glyphs, and the others'.
+std::pair<std::int64_t, Array> widths_of(const SubsetFont& font) {
+    std::vector<std::int64_t> widths;
+    for (const std::uint32_t advance : font.advances)
+        widths.push_back(advance * 1000 / font.metrics.units_per_em);
+    const std::int64_t mean = std::reduce(widths.begin(), widths.end()) / std::ssize(widths);
+    Array others;
+    for (std::size_t glyph = 0; glyph < widths.size(); ++glyph) {
+        if (widths[glyph] == mean) continue;
+        others.emplace_back(glyph);
+        others.emplace_back(Array{widths[glyph]});
     }
-    return widths;
+    return {mean, std::move(others)};
 }
 
 Dictionary font_descriptor(const SubsetFont& font, const Name& name, ObjectId program) {
+    const fonts::Metrics& metrics = font.metrics;
     const auto scaled = [&](std::int16_t value) {
-        return std::int64_t{value} * 1000 / font.units_per_em;
+        return std::int64_t{value} * 1000 / metrics.units_per_em;
     };
     Array bbox;
-    for (const std::int16_t side : font.bbox)
+    for (const std::int16_t side : metrics.bbox)
         bbox.emplace_back(scaled(side));
+    const std::uint32_t flags = nonsymbolic_flag | (metrics.fixed_pitch ? fixed_pitch_flag : 0) |
+                                (metrics.italic_angle != 0 ? italic_flag : 0);
     return {{"Type", Name{"FontDescriptor"}},
             {"FontName", name},
-            {"Flags", font.flags},
+            {"Flags", flags},
             {"FontBBox", std::move(bbox)},
-            {"ItalicAngle", font.italic_angle},
-            {"Ascent", scaled(font.ascender)},
-            {"Descent", scaled(font.descender)},
-            {"CapHeight", scaled(font.cap_height)},
-            {"StemV", std::int64_t{font.stem_v}},
+            {"ItalicAngle", metrics.italic_angle},
+            {"Ascent", scaled(metrics.ascender)},
+            {"Descent", scaled(metrics.descender)},
+            {"CapHeight", scaled(metrics.cap_height)},
+            {"StemV", metrics.bold ? 120 : 80},
             {"FontFile2", program}};
 }
 
 }  // namespace
-
-SubsetFont described_font(const fonts::Metrics& metrics, const std::string& font_name,
-                          const std::vector<std::uint32_t>& advances) {
-    SubsetFont font;
-    font.font_name = font_name;
-    font.bbox = metrics.bbox;
-    font.italic_angle = metrics.italic_angle;
-    font.flags = nonsymbolic_flag | (metrics.fixed_pitch ? fixed_pitch_flag : 0) |
-                 (metrics.italic_angle != 0 ? italic_flag : 0);
-    font.units_per_em = metrics.units_per_em;
-    font.ascender = metrics.ascender;
-    font.descender = metrics.descender;
-    font.cap_height = metrics.cap_height;
-    font.stem_v = metrics.bold ? 120 : 80;
-    std::uint64_t sum = 0;
-    for (const std::uint32_t advance : advances) {
-        const auto width = static_cast<std::uint16_t>(advance * 1000 / font.units_per_em);
-        font.widths.push_back({static_cast<std::uint16_t>(font.widths.size()), width});
-        sum += width;
-    }
-    if (!advances.empty()) font.default_width = static_cast<std::uint16_t>(sum / advances.size());
-    return font;
-}
 
 std::string build_to_unicode_cmap(const std::string& font_name,
                                   const std::vector<std::u32string>& texts) {
@@ -105,6 +91,7 @@ std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font
     const ObjectId program{first_number}, descriptor{first_number + 1}, cid_font{first_number + 2},
         to_unicode{first_number + 3}, composite{first_number + 4};
     const Name name{subset_tag(font) + font.font_name};
+    auto [width, other_widths] = widths_of(font);
 
     std::vector<std::pair<ObjectId, Value>> objects;
     Dictionary program_entries{{"Length1", font.font_program.size()},
@@ -119,8 +106,8 @@ std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font
                                     {"CIDSystemInfo", Dictionary{{"Registry", String{"Adobe"}},
                                                                  {"Ordering", String{"Identity"}},
                                                                  {"Supplement", 0}}},
-                                    {"W", widths_array(font)},
-                                    {"DW", std::int64_t{font.default_width}},
+                                    {"W", std::move(other_widths)},
+                                    {"DW", width},
                                     {"FontDescriptor", descriptor},
                                     {"CIDToGIDMap", Name{"Identity"}}});
     objects.emplace_back(
@@ -135,7 +122,11 @@ std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font
 }
 
 QPDFObjectHandle add_font(const Document& document, const SubsetFont& font) {
-    return add_objects(document, make_font_objects(font, 1)).back();
+    const auto first = static_cast<std::uint32_t>(document.qpdf().getObjectCount()) + 1;
+    QPDFObjectHandle added;
+    for (const auto& [id, value] : make_font_objects(font, first))
+        added = add_object(document, value);
+    return added;
 }
 
 }  // namespace orvan::pdfobj

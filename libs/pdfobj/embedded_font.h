@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
 #include <utility>
@@ -16,32 +15,13 @@ namespace orvan::pdfobj {
 // codes are the glyph numbers of a TrueType program with the letters in use. CarriedFont makes it;
 // here it becomes objects.
 
-struct GlyphWidth {
-    std::uint16_t glyph = 0;
-    std::uint16_t width = 0;  // thousandths of an em
-    bool operator==(const GlyphWidth&) const = default;
-};
-
-// Metrics are in font units, units_per_em to the em, unless told otherwise.
 struct SubsetFont {
     Bytes font_program;
     std::string font_name;
-    std::array<std::int16_t, 4> bbox{};
-    float italic_angle = 0;
-    std::uint32_t flags = 0;  // of the font descriptor
-    std::uint16_t units_per_em = 0;
-    std::int16_t ascender = 0;
-    std::int16_t descender = 0;
-    std::int16_t cap_height = 0;
-    std::uint16_t stem_v = 0;           // thousandths of an em
-    std::vector<std::u32string> texts;  // what each glyph stands for
-    std::vector<GlyphWidth> widths;     // ascending by glyph
-    std::uint16_t default_width = 0;    // thousandths of an em
+    fonts::Metrics metrics;
+    std::vector<std::u32string> texts;    // what each glyph stands for
+    std::vector<std::uint32_t> advances;  // of each, in font units
 };
-
-// All but the letters' program and texts. The advances are those of its glyphs, in font units.
-SubsetFont described_font(const fonts::Metrics& metrics, const std::string& font_name,
-                          const std::vector<std::uint32_t>& advances);
 
 // The /ToUnicode program, which makes the text searchable and lets it be copied.
 std::string build_to_unicode_cmap(const std::string& font_name,

@@ -1,11 +1,13 @@
 #include "file_input.h"
 
+#include <pthread.h>
+
 #include <algorithm>
 #include <climits>
+#include <cstdint>
 #include <qpdf/Buffer.hh>
 #include <stdexcept>
 
-#include "base/stack_room.h"
 #include "incremental_update.h"
 #include "number_room.h"
 #include "object_streams.h"
@@ -28,6 +30,27 @@ constexpr bool forgets_missing_objects = QPDF_MAJOR_VERSION > 11;
 
 // With all white space that usual writers put into it.
 constexpr std::size_t longest_reference = 64;
+
+constexpr std::size_t needed_room = 512 * 1024;  // to catch the exception and go on
+
+// The lowest address that recursions may come to.
+std::uintptr_t find_floor() {
+    pthread_attr_t attributes;
+    if (::pthread_getattr_np(::pthread_self(), &attributes) != 0) return 0;
+    void* lowest = nullptr;
+    std::size_t size = 0;
+    const bool is_known = ::pthread_attr_getstack(&attributes, &lowest, &size) == 0;
+    ::pthread_attr_destroy(&attributes);
+    if (!is_known) return 0;
+    return reinterpret_cast<std::uintptr_t>(lowest) + std::min(needed_room, size / 2);
+}
+
+// Recursions of QPDF are not ours to rewrite: an overflow ends the process, while an exception
+// thrown in time is an error like any other.
+bool stack_is_nearly_full() {
+    thread_local const std::uintptr_t floor = find_floor();
+    return reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0)) < floor;
+}
 
 // What QPDF needs behind some files, or it loses objects of theirs.
 std::string supplement(ByteView file) {

@@ -9,11 +9,9 @@
 #include <qpdf/QPDFStreamFilter.hh>
 #include <stdexcept>
 
-#include "ascii_decoders.h"
+#include "data_decoders.h"
 #include "file_input.h"
-#include "lzw_decoder.h"
 #include "predictor.h"
-#include "run_length_decoder.h"
 
 namespace orvan::pdfobj {
 
@@ -106,22 +104,9 @@ class Filter : public QPDFStreamFilter {
 
 thread_local int Filter::alive_ = 0;
 
-class HexFilter : public Filter {
-    std::unique_ptr<Pipeline> make_decoder(Pipeline* next) override {
-        return std::make_unique<HexDecoder>(next);
-    }
-};
-
-class Ascii85Filter : public Filter {
-    std::unique_ptr<Pipeline> make_decoder(Pipeline* next) override {
-        return std::make_unique<Ascii85Decoder>(next);
-    }
-};
-
-class RunLengthFilter : public Filter {
-    std::unique_ptr<Pipeline> make_decoder(Pipeline* next) override {
-        return std::make_unique<RunLengthDecoder>(next);
-    }
+template <std::unique_ptr<Pipeline> make(Pipeline* next)>
+class PlainFilter : public Filter {
+    std::unique_ptr<Pipeline> make_decoder(Pipeline* next) override { return make(next); }
 };
 
 class PredictedFilter : public Filter {
@@ -163,7 +148,7 @@ class LzwFilter : public PredictedFilter {
     }
 
     std::unique_ptr<Pipeline> make_unpacker(Pipeline* next) override {
-        return std::make_unique<LzwDecoder>(early_change_, next);
+        return lzw_decoder(early_change_, next);
     }
 
     bool early_change_ = true;
@@ -180,9 +165,9 @@ void install_stream_decoders() {
     [[maybe_unused]] static const bool installed = [] {
         install<FlateFilter>("/FlateDecode");
         install<LzwFilter>("/LZWDecode");
-        install<RunLengthFilter>("/RunLengthDecode");
-        install<HexFilter>("/ASCIIHexDecode");
-        install<Ascii85Filter>("/ASCII85Decode");
+        install<PlainFilter<run_length_decoder>>("/RunLengthDecode");
+        install<PlainFilter<hex_decoder>>("/ASCIIHexDecode");
+        install<PlainFilter<base85_decoder>>("/ASCII85Decode");
         return true;
     }();
 }

@@ -1,11 +1,10 @@
 #include "stream_packing.h"
 
 #include <algorithm>
-#include <qpdf/Pipeline.hh>
-#include <stdexcept>
 
 #include "base/deflate.h"
 #include "predictor.h"
+#include "stream_data.h"
 
 namespace orvan::pdfobj {
 
@@ -27,22 +26,6 @@ std::size_t most_unpacked(const PackedStream& stream) {
                     std::min(most_for_pictures, side("/Width") * side("/Height") * largest_pixel));
 }
 
-// Takes what a decoder writes.
-class LimitedBuffer : public Pipeline {
-  public:
-    explicit LimitedBuffer(std::size_t most) : Pipeline("unpacked", nullptr), most_(most) {}
-    void write(const unsigned char* data, std::size_t size) override {
-        if (size > most_ - bytes.size()) throw std::runtime_error("too large");
-        append(bytes, ByteView(data, size));
-    }
-    void finish() override {}
-
-    Bytes bytes;
-
-  private:
-    const std::size_t most_;
-};
-
 // QPDF refuses objects that were read from another file, also plain ones.
 QPDFObjectHandle without_owner(QPDFObjectHandle parameters) {
     if (!parameters.isDictionary()) return QPDFObjectHandle::newNull();
@@ -60,21 +43,13 @@ std::optional<Bytes> undo_filter(StreamFilter filter, const Bytes& data, std::si
     const std::shared_ptr<QPDF> scratch = QPDF::create();
     scratch->emptyPDF();
     scratch->setSuppressWarnings(true);
-    LimitedBuffer out(most);
-    bool attempted = false;
-    try {
-        QPDFObjectHandle stream = QPDFObjectHandle::newStream(scratch.get());
-        // The buffer only looks at the data.
-        const auto view =
-            std::make_shared<Buffer>(const_cast<std::uint8_t*>(data.data()), data.size());
-        stream.replaceStreamData(view, QPDFObjectHandle::newName(filter.name.getName()),
-                                 without_owner(filter.parameters));
-        const bool good = stream.pipeStreamData(&out, &attempted, 0, qpdf_dl_generalized, true);
-        if (good && attempted) return std::move(out.bytes);
-    } catch (const std::exception&) {
-        // Damaged or too large: either way the data cannot be unpacked.
-    }
-    return std::nullopt;
+    QPDFObjectHandle stream = scratch->newStream();
+    // The buffer only looks at the data.
+    const auto view = std::make_shared<Buffer>(const_cast<std::uint8_t*>(data.data()), data.size());
+    stream.replaceStreamData(view, QPDFObjectHandle::newName(filter.name.getName()),
+                             without_owner(filter.parameters));
+    Bytes out;
+    return append_decoded_data(out, stream, most) ? std::optional(std::move(out)) : std::nullopt;
 }
 
 bool has_predictor(QPDFObjectHandle parameters) {

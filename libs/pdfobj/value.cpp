@@ -1,7 +1,6 @@
 #include "value.h"
 
 #include <algorithm>
-#include <map>
 
 #include "base/numbers.h"
 #include "stream_data.h"
@@ -33,71 +32,6 @@ Value stream_from_qpdf(QPDFObjectHandle stream) {
     copy.dictionary.set("Length", copy.data.size());
     return copy;
 }
-
-// Makes each kind of value an object of the document.
-class Import {
-  public:
-    explicit Import(const Document& document) : document_(document) {}
-
-    // What references to `id` lead to from now on.
-    void name(ObjectId id, QPDFObjectHandle object) { named_.emplace(id, object); }
-
-    QPDFObjectHandle operator()(const Value& value) const {
-        return std::visit(*this, value.kind());
-    }
-
-    QPDFObjectHandle operator()(std::nullptr_t) const { return QPDFObjectHandle::newNull(); }
-    QPDFObjectHandle operator()(bool flag) const { return QPDFObjectHandle::newBool(flag); }
-    QPDFObjectHandle operator()(std::int64_t number) const {
-        return QPDFObjectHandle::newInteger(number);
-    }
-    QPDFObjectHandle operator()(float number) const {
-        std::string text;
-        append_pdf_real(text, number);
-        return QPDFObjectHandle::newReal(text);
-    }
-    QPDFObjectHandle operator()(const RealText& number) const {
-        return QPDFObjectHandle::newReal(number.digits);
-    }
-    QPDFObjectHandle operator()(const Name& name) const {
-        return QPDFObjectHandle::newName("/" + name.text);
-    }
-    QPDFObjectHandle operator()(const String& string) const {
-        return QPDFObjectHandle::newString(string.bytes);
-    }
-    QPDFObjectHandle operator()(const Array& items) const {
-        QPDFObjectHandle array = QPDFObjectHandle::newArray();
-        for (const Value& item : items)
-            array.appendItem((*this)(item));
-        return array;
-    }
-    QPDFObjectHandle operator()(const Dictionary& entries) const {
-        QPDFObjectHandle dictionary = QPDFObjectHandle::newDictionary();
-        for (const auto& [key, value] : entries.entries())
-            dictionary.replaceKey("/" + key, (*this)(value));
-        return dictionary;
-    }
-    QPDFObjectHandle operator()(const Stream& stream) const {
-        QPDFObjectHandle object = document_.qpdf().newStream();
-        fill(object, stream);
-        return object;
-    }
-    QPDFObjectHandle operator()(ObjectId reference) const {
-        const auto entry = named_.find(reference);
-        return entry == named_.end() ? document_.object(reference) : entry->second;
-    }
-
-    void fill(QPDFObjectHandle object, const Stream& stream) const {
-        QPDFObjectHandle entries = (*this)(stream.dictionary);
-        object.replaceDict(entries);
-        object.replaceStreamData(std::string(as_text(stream.data)), entries.getKey("/Filter"),
-                                 entries.getKey("/DecodeParms"));
-    }
-
-  private:
-    const Document& document_;
-    std::map<ObjectId, QPDFObjectHandle> named_;
-};
 
 // Appends each kind of value to the text.
 struct Writer {
@@ -188,25 +122,20 @@ Value reference_or_copy(QPDFObjectHandle object) {
     return object.isIndirect() ? Value(id_of(object)) : from_qpdf(object);
 }
 
-std::vector<QPDFObjectHandle> add_objects(const Document& document,
-                                          const std::vector<std::pair<ObjectId, Value>>& objects) {
-    Import import(document);
-    std::vector<QPDFObjectHandle> added;
-    for (const auto& [id, value] : objects) {
-        added.push_back(value.as<Stream>() != nullptr
-                            ? document.qpdf().newStream()
-                            : document.qpdf().makeIndirectObject(QPDFObjectHandle::newNull()));
-        import.name(id, added.back());
-    }
-    for (std::size_t i = 0; i < objects.size(); ++i) {
-        const Value& value = objects[i].second;
-        if (const auto* stream = value.as<Stream>()) {
-            import.fill(added[i], *stream);
-        } else {
-            document.qpdf().replaceObject(added[i].getObjGen(), import(value));
-        }
-    }
-    return added;
+QPDFObjectHandle add_object(const Document& document, const Value& value) {
+    const auto parsed = [&](const Value& plain) {
+        Bytes text;
+        write_pdf_object(text, plain);
+        return QPDFObjectHandle::parse(&document.qpdf(), std::string(as_text(text)));
+    };
+    const auto* stream = value.as<Stream>();
+    if (stream == nullptr) return document.qpdf().makeIndirectObject(parsed(value));
+    QPDFObjectHandle entries = parsed(stream->dictionary);
+    QPDFObjectHandle object = document.qpdf().newStream();
+    object.replaceDict(entries);
+    object.replaceStreamData(std::string(as_text(stream->data)), entries.getKey("/Filter"),
+                             entries.getKey("/DecodeParms"));
+    return object;
 }
 
 void write_pdf_object(Bytes& out, const Value& value) {

@@ -101,10 +101,8 @@ Value from_qpdf(QPDFObjectHandle object);
 // The same for a value inside another object: a reference stays one.
 Value reference_or_copy(QPDFObjectHandle object);
 
-// Adds objects that were made under numbers of their own, such as those of a font. They get free
-// numbers, and their references to each other follow. In the order given.
-std::vector<QPDFObjectHandle> add_objects(const Document& document,
-                                          const std::vector<std::pair<ObjectId, Value>>& objects);
+// Adds it to the document as a new object, which gets the number above all others.
+QPDFObjectHandle add_object(const Document& document, const Value& value);
 
 // Appends the object's text form. Throws std::invalid_argument for a number that is not finite.
 void write_pdf_object(Bytes& out, const Value& value);

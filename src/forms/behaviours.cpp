@@ -3,15 +3,20 @@
 #include <algorithm>
 #include <array>
 
-#include "af_arguments.h"
+#include "base/unicode.h"
+#include "number_text.h"
 #include "pdfobj/script_text.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
 
 namespace orvan::forms {
 
+using pdfobj::end_of_quoted;
 using pdfobj::is_name_part;
+using pdfobj::is_quote;
+using pdfobj::parse_js_string_literal;
 using pdfobj::read_action_javascript;
+using pdfobj::without_quotes;
 
 namespace {
 
@@ -26,6 +31,116 @@ constexpr auto operations = std::to_array<std::string_view>({"SUM", "PRD", "AVG"
 
 // Calls whose bracket never closes are passed over, each after a look through all that follows.
 constexpr int most_open_calls = 100;
+
+// The arguments of a call, read without running it: `text` is what follows the function's name.
+// None when no brackets come there, or never close.
+std::optional<std::string_view> arguments_of_call(std::string_view text) {
+    const std::size_t open = text.find_first_not_of("\t\n\f\r ");
+    if (open == std::string_view::npos || text[open] != '(') return std::nullopt;
+    int depth = 0;
+    for (std::size_t i = open; i < text.size(); ++i) {
+        if (is_quote(text[i])) {
+            const std::optional<std::size_t> end = end_of_quoted(text, i);
+            if (!end) return std::nullopt;
+            i = *end - 1;
+        } else if (text[i] == '(') {
+            ++depth;
+        } else if (text[i] == ')' && --depth == 0) {
+            return text.substr(open + 1, i - open - 1);
+        }
+    }
+    return std::nullopt;
+}
+
+// At the commas that stand outside of quotes and inner brackets. None when a quote never closes.
+std::optional<std::vector<std::string_view>> split_arguments(std::string_view text) {
+    std::vector<std::string_view> arguments;
+    std::size_t begin = 0;
+    int depth = 0;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (is_quote(c)) {
+            const std::optional<std::size_t> end = end_of_quoted(text, i);
+            if (!end) return std::nullopt;
+            i = *end - 1;
+        } else if (c == '(' || c == '[') {
+            ++depth;
+        } else if ((c == ')' || c == ']') && depth > 0) {
+            --depth;
+        } else if (c == ',' && depth == 0) {
+            arguments.push_back(trimmed(text.substr(begin, i - begin)));
+            begin = i + 1;
+        }
+    }
+    arguments.push_back(trimmed(text.substr(begin)));
+    return arguments;
+}
+
+std::optional<std::vector<std::string>> list_items(std::string_view list) {
+    std::vector<std::string> names;
+    if (trimmed(list).empty()) return names;
+    const auto items = split_arguments(list);
+    if (!items) return std::nullopt;
+    for (const std::string_view item : *items) {
+        const std::optional<std::string> name = parse_js_string_literal(item);
+        if (!name) return std::nullopt;
+        names.push_back(*name);
+    }
+    return names;
+}
+
+// By their place. None for what is missing or of another type.
+class AfArguments {
+  public:
+    explicit AfArguments(std::vector<std::string_view> arguments)
+        : arguments_(std::move(arguments)) {}
+
+    // These three also in quotes, as some programs write them.
+    std::optional<double> number(std::size_t index) const {
+        return parse_decimal(without_quotes(argument(index)));
+    }
+
+    std::optional<std::uint8_t> small_integer(std::size_t index) const {
+        const std::optional<double> value = number(index);
+        if (!value || !(*value >= 0 && *value <= 255)) return std::nullopt;
+        return static_cast<std::uint8_t>(*value);
+    }
+
+    std::optional<bool> flag(std::size_t index) const {
+        const std::string_view text = without_quotes(argument(index));
+        if (text == "true") return true;
+        if (text == "false") return false;
+        const std::optional<double> value = number(index);
+        if (!value) return std::nullopt;
+        return *value != 0;
+    }
+
+    std::optional<std::string> text(std::size_t index) const {
+        return parse_js_string_literal(argument(index));
+    }
+
+    // ["a", "b"], new Array("a", "b") or "a, b".
+    std::optional<std::vector<std::string>> names(std::size_t index) const {
+        std::string_view list = argument(index);
+        if (list.starts_with("new")) list = trimmed(list.substr(3));
+        const bool is_constructed = list.starts_with("Array");
+        if (is_constructed) list = trimmed(list.substr(5));
+        const std::string_view brackets = is_constructed ? "()" : "[]";
+        if (list.size() > 1 && list.front() == brackets[0] && list.back() == brackets[1])
+            return list_items(list.substr(1, list.size() - 2));
+        if (is_constructed) return std::nullopt;
+        const std::optional<std::string> names = parse_js_string_literal(list);
+        if (!names) return std::nullopt;
+        return pdfobj::names_between_commas(*names);
+    }
+
+  private:
+    std::string_view argument(std::size_t index) const {
+        return index < arguments_.size() ? arguments_[index] : std::string_view();
+    }
+
+    std::vector<std::string_view> arguments_;
+};
 
 using Decoded = std::optional<FieldBehaviour>;
 
@@ -140,7 +255,7 @@ FieldBehaviour recognise_af_calls(std::string_view script) {
         if (!is_inside && (is_keystroke || function != functions.end())) {
             if (const auto text = arguments_of_call(script.substr(end))) {
                 if (is_keystroke) return Keystroke{};
-                const auto arguments = split_af_arguments(*text);
+                const auto arguments = split_arguments(*text);
                 const Decoded behaviour =
                     arguments ? function->decode(AfArguments(*arguments)) : std::nullopt;
                 return behaviour.value_or(Unrecognised{});

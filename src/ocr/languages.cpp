@@ -6,7 +6,6 @@
 #include "base/app_error.h"
 #include "base/file.h"
 #include "base/image.h"
-#include "base/program_folders.h"
 #include "base/program_location.h"
 #include "base/system_text.h"
 #include "base/unicode.h"

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <string>
 
-#include "base/program_folders.h"
+#include "base/program_location.h"
 #include "base/unicode.h"
 #include "pdfium_fonts.h"
 

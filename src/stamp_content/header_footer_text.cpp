@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/fonts/dejavu.h"
-#include "base/fonts/truetype.h"
 #include "base/text_order.h"
 #include "base/unicode.h"
+#include "pdfobj/fonts/shaping_face.h"
 
 namespace orvan::stamp_content {
 
@@ -21,7 +21,7 @@ void replace_all(std::string& text, std::string_view token, const std::string& r
 }
 
 std::u32string comparable(std::string_view text) {
-    static const fonts::Font font(fonts::dejavu_sans());
+    static const pdfobj::ShapingFace font(fonts::dejavu_sans(), {});
     std::u32string letters = code_points(text);
     std::erase_if(letters, [](char32_t letter) {
         std::string character;

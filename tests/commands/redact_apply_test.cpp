@@ -11,6 +11,7 @@
 #include "base/image.h"
 #include "base/images/group4.h"
 #include "pdf/handlers/opening.h"
+#include "pdfobj/fonts/font_face.h"
 #include "redact/apply.h"
 #include "support/open_file.h"
 #include "support/pdf_builder.h"
@@ -1059,7 +1060,8 @@ TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
     const auto face = fonts::dejavu_sans();
     std::string texts, widths, glyphs;
     for (std::size_t i = 0; i < letters.size(); ++i) {
-        const auto glyph = fonts::Font(face).glyph(static_cast<char32_t>(letters[i]));
+        const auto glyph =
+            pdfobj::FontFace(face).glyph_by_character(static_cast<std::uint8_t>(letters[i]));
         const auto code = static_cast<std::uint8_t>(i + 1);
         const std::string place = hex_upper(ByteView(&code, 1));
         texts += "<" + place + "> <00" + hex_upper(as_bytes(letters.substr(i, 1))) + ">\n";
@@ -1174,12 +1176,13 @@ TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
 // code of one among so many is taken for a blank.
 TEST_F(ApplyRedactions, LettersWithoutATextStay) {
     const fonts::Font face(fonts::dejavu_sans());
+    const pdfobj::FontFace characters(fonts::dejavu_sans());
     std::set<std::uint32_t> named;
     for (char32_t letter = 0; letter < 0x20000; ++letter)
-        named.insert(face.glyph(letter));
+        named.insert(characters.glyph_by_character(letter));
     Bytes codes;
     for (char32_t letter = U'A'; letter <= U'B'; ++letter)
-        append_big_endian(codes, face.glyph(letter), 2);
+        append_big_endian(codes, characters.glyph_by_character(letter), 2);
     for (std::uint16_t glyph = 1000; codes.size() < 80; ++glyph)
         if (!named.contains(glyph) && face.advance(glyph).value_or(0) > 0)
             append_big_endian(codes, glyph, 2);
@@ -1201,7 +1204,7 @@ TEST_F(ApplyRedactions, WhatIsLeftCanStillBeSearched) {
     const auto face = fonts::dejavu_sans();
     Bytes glyphs;
     for (char32_t code = 0; code < 0x80; ++code)
-        append_big_endian(glyphs, fonts::Font(face).glyph(code), 2);
+        append_big_endian(glyphs, pdfobj::FontFace(face).glyph_by_character(code), 2);
     open("BT /F 10 Tf 60 700 Td <00760075006B> Tj 0 -50 Td <006C006500660074> Tj ET",
          {"<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+Sans/Encoding/Identity-H"
           "/ToUnicode/Identity-H/DescendantFonts[8 0 R]>>",

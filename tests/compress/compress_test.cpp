@@ -7,7 +7,7 @@
 #include "base/deflate.h"
 #include "base/file.h"
 #include "base/fonts/dejavu.h"
-#include "base/fonts/truetype.h"
+#include "pdfobj/fonts/font_face.h"
 #include "pdfobj/full_writer.h"
 #include "support/pdf_builder.h"
 #include "support/temp_folder.h"
@@ -240,11 +240,12 @@ std::vector<std::string> whole_font() {
                       "endcodespacerange 1 beginbfrange <0001><00FF><001E> endbfrange endcmap")};
 }
 
-std::string letters_in(const fonts::Font& font) {
+std::string letters_of_font() {
+    const pdfobj::FontFace font(fonts::dejavu_sans());
     std::string hex = "<";
     for (const char32_t letter : U"Žđo") {
         if (letter == 0) continue;
-        const std::uint16_t glyph = font.glyph(letter);
+        const FT_UInt glyph = font.glyph_by_character(letter);
         const std::uint8_t bytes[] = {static_cast<std::uint8_t>(glyph >> 8),
                                       static_cast<std::uint8_t>(glyph)};
         hex += hex_upper(bytes);
@@ -253,9 +254,8 @@ std::string letters_in(const fonts::Font& font) {
 }
 
 TEST(Compress, CutsFontsToTheGlyphsInUse) {
-    const fonts::Font font(fonts::dejavu_sans());
     const Bytes file =
-        page_with("BT /F 80 Tf 9 99 Td " + letters_in(font) + " Tj ET", whole_font());
+        page_with("BT /F 80 Tf 9 99 Td " + letters_of_font() + " Tj ET", whole_font());
     const Result result = compressed(file, Level::Medium);
     EXPECT_EQ(result.fonts_reduced, 1u);
     EXPECT_LT(result.file->size(), 20'000u);
@@ -283,9 +283,8 @@ TEST(Compress, CutsFontsWithSingleByteCodes) {
 }
 
 TEST(Compress, FontsForNewTextStayWhole) {
-    const fonts::Font font(fonts::dejavu_sans());
-    const Bytes file = page_with("BT /F 80 Tf 9 99 Td " + letters_in(font) + " Tj ET", whole_font(),
-                                 "/AcroForm<</Fields[]/DR<</Font<</F 5 0 R>>>>>>");
+    const Bytes file = page_with("BT /F 80 Tf 9 99 Td " + letters_of_font() + " Tj ET",
+                                 whole_font(), "/AcroForm<</Fields[]/DR<</Font<</F 5 0 R>>>>>>");
     EXPECT_EQ(compressed(file, Level::Medium).fonts_reduced, 0u);
 }
 

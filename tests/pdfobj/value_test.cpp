@@ -81,8 +81,8 @@ TEST(ToQpdf, GivesBackWhatCameFromThere) {
     })));
     for (const ObjectId id : {ObjectId{1}, ObjectId{3}}) {
         const std::string original = written(from_qpdf(document.object(id)));
-        const auto added = add_objects(document, {{id, from_qpdf(document.object(id))}});
-        EXPECT_EQ(written(from_qpdf(added.at(0))), original);
+        EXPECT_EQ(written(from_qpdf(add_object(document, from_qpdf(document.object(id))))),
+                  original);
     }
 }
 

@@ -6,89 +6,11 @@ namespace orvan::fonts {
 
 namespace {
 
-// Fonts have under ten; a list of thousands would only slow down every look-up.
-constexpr std::size_t most_character_maps = 32;
-
 constexpr std::uint32_t tag_number(std::string_view tag) {
     std::uint32_t number = 0;
     for (const char c : tag)
         number = number << 8 | static_cast<std::uint8_t>(c);
     return number;
-}
-
-std::uint16_t glyph_in_segments(const Table& map, char32_t character) {
-    if (character > 0xFFFF) return 0;
-    const std::size_t doubled_count = map.u16(6) & ~1u;
-    const std::size_t ends = 14;
-    const std::size_t starts = ends + doubled_count + 2;
-    const std::size_t deltas = starts + doubled_count;
-    const std::size_t offsets = deltas + doubled_count;
-
-    std::size_t low = 0;
-    std::size_t high = doubled_count / 2;
-    while (low < high) {
-        const std::size_t middle = (low + high) / 2;
-        if (map.u16(ends + middle * 2) < character) {
-            low = middle + 1;
-        } else {
-            high = middle;
-        }
-    }
-    if (low == doubled_count / 2 || map.u16(starts + low * 2) > character) return 0;
-
-    const std::uint16_t delta = map.u16(deltas + low * 2);
-    const std::size_t offset_at = offsets + low * 2;
-    const std::uint16_t offset = map.u16(offset_at);
-    if (offset == 0) return static_cast<std::uint16_t>(character + delta);
-    const std::size_t index = character - map.u16(starts + low * 2);
-    const std::uint16_t glyph = map.u16(offset_at + offset + index * 2);
-    return glyph == 0 ? 0 : static_cast<std::uint16_t>(glyph + delta);
-}
-
-std::uint16_t glyph_in_groups(const Table& map, char32_t character, bool one_glyph_each) {
-    std::size_t low = 0;
-    std::size_t high = map.u32(12);
-    while (low < high) {
-        const std::size_t middle = (low + high) / 2;
-        const std::size_t group = 16 + middle * 12;
-        const std::uint32_t start = map.u32(group);
-        if (character < start) {
-            high = middle;
-        } else if (character > map.u32(group + 4)) {
-            low = middle + 1;
-        } else {
-            const std::uint32_t offset = one_glyph_each ? character - start : 0;
-            return static_cast<std::uint16_t>(map.u32(group + 8) + offset);
-        }
-    }
-    return 0;
-}
-
-std::uint16_t glyph_in(const Table& map, char32_t character) {
-    switch (map.u16(0)) {
-        case 0:
-            return character < 256 ? map.u8(6 + character) : 0;
-        case 4:
-            return glyph_in_segments(map, character);
-        case 6: {
-            const std::uint32_t index = character - map.u16(6);
-            return index < map.u16(8) ? map.u16(10 + index * 2) : 0;
-        }
-        case 10: {
-            const std::uint32_t index = character - map.u32(12);
-            return index < map.u32(16) ? map.u16(20 + std::size_t{index} * 2) : 0;
-        }
-        case 12:
-            return glyph_in_groups(map, character, true);
-        case 13:
-            return glyph_in_groups(map, character, false);
-        default:
-            return 0;
-    }
-}
-
-bool is_unicode_map(std::uint16_t platform, std::uint16_t encoding) {
-    return platform == 0 || (platform == 3 && (encoding == 1 || encoding == 10));
 }
 
 std::int16_t first_non_zero(std::initializer_list<int> values) {
@@ -120,14 +42,6 @@ Font::Font(ByteView file) : file_(file) {
     }
     long_metrics_ = std::min(horizontal.u16(34), glyph_count_);
     advances_ = table("hmtx");
-
-    const Table maps = table("cmap");
-    const std::size_t map_count = std::min<std::size_t>(maps.u16(2), most_character_maps);
-    for (std::size_t i = 0; i < map_count; ++i) {
-        const std::size_t record = 4 + i * 8;
-        if (!is_unicode_map(maps.u16(record), maps.u16(record + 2))) continue;
-        character_maps_.push_back(maps.part(maps.u32(record + 4)));
-    }
     read_metrics();
 }
 
@@ -169,14 +83,6 @@ Table Font::table(std::string_view tag) const {
         return file_.part(file_.u32(record + 8), file_.u32(record + 12));
     }
     return {};
-}
-
-std::uint16_t Font::glyph(char32_t character) const {
-    for (const Table& map : character_maps_) {
-        const std::uint16_t glyph = glyph_in(map, character);
-        if (glyph != 0 && glyph < glyph_count_) return glyph;
-    }
-    return 0;
 }
 
 std::optional<std::uint16_t> Font::advance(std::uint16_t glyph) const {

@@ -5,7 +5,6 @@
 #include <optional>
 #include <stdexcept>
 #include <string_view>
-#include <vector>
 
 #include "../bytes.h"
 
@@ -66,9 +65,6 @@ class Font {
     const Metrics& metrics() const { return metrics_; }
     std::uint16_t glyph_count() const { return glyph_count_; }
 
-    // By the font's Unicode character maps; 0 when none knows the character.
-    std::uint16_t glyph(char32_t character) const;
-
     // The horizontal advance in font units; none for a glyph that the font does not have.
     std::optional<std::uint16_t> advance(std::uint16_t glyph) const;
 
@@ -83,7 +79,6 @@ class Font {
     std::uint16_t glyph_count_ = 0;
     std::uint16_t long_metrics_ = 0;
     Table advances_;
-    std::vector<Table> character_maps_;
     Metrics metrics_;
 };
 

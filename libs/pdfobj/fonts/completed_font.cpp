@@ -154,15 +154,15 @@ class Completion {
     }
 
     Bytes write() {
-        using enum fonts::CffKey;
+        using enum CffKey;
         constexpr std::size_t bold = 384, regular = 388;  // among the names that all know
         const FT_Face face = font_.get();
         const FT_BBox& box = face->bbox;
         program_.box = {static_cast<int>(box.xMin), static_cast<int>(box.yMin),
                         static_cast<int>(box.xMax), static_cast<int>(box.yMax)};
         const bool is_bold = (face->style_flags & FT_STYLE_FLAG_BOLD) != 0;
-        fonts::add_entry(program_.description, Weight, {is_bold ? bold : regular});
-        if (slant_ != 0) fonts::add_entry(program_.description, ItalicAngle, {usual_angle});
+        add_entry(program_.description, Weight, {is_bold ? bold : regular});
+        if (slant_ != 0) add_entry(program_.description, ItalicAngle, {usual_angle});
         return write_program(program_);
     }
 

@@ -6,18 +6,37 @@
 #include FT_OUTLINE_H
 
 #include "base/fonts/font_file.h"
+#include "base/fonts/glyph_outline.h"
 
 namespace orvan::pdfobj {
 
 namespace {
 
-using fonts::add_entry;
 using fonts::append_u16;
-using fonts::CffPen;
-using fonts::make_index;
+using fonts::append_u32;
+using fonts::as_u16;
+using fonts::whole_units;
 
 LetterDrawing& self(void* drawing) {
     return *static_cast<LetterDrawing*>(drawing);
+}
+
+// How many names every reader knows: those in the data are counted from here.
+constexpr std::size_t standard_names = 391;
+
+// Values one after the other, as the format lists them.
+Bytes make_index(const std::vector<Bytes>& values) {
+    Bytes out;
+    append_u16(out, values.size());
+    if (values.empty()) return out;
+    out.push_back(4);
+    std::size_t place = 1;
+    append_u32(out, place);
+    for (const Bytes& value : values)
+        append_u32(out, place += value.size());
+    for (const Bytes& value : values)
+        append(out, value);
+    return out;
 }
 
 // "0.00048828125", two signs to a byte.
@@ -36,6 +55,40 @@ Bytes decimal(double value) {
 }
 
 }  // namespace
+
+void CffPen::number(double value) {
+    write(whole_units(value));
+}
+
+void CffPen::go_to(Point to) {
+    const int x = whole_units(to.x);
+    const int y = whole_units(to.y);
+    write(x - x_);
+    write(y - y_);
+    x_ = x;
+    y_ = y;
+}
+
+void CffPen::write(int value) {
+    out_.push_back(28);
+    append_u16(out_, as_u16(value));
+}
+
+void add_entry(Bytes& out, CffKey key, ByteView operands) {
+    append(out, operands);
+    const auto code = static_cast<std::uint16_t>(key);
+    if (code >= 0xC00) out.push_back(12);
+    out.push_back(static_cast<std::uint8_t>(code));
+}
+
+void add_entry(Bytes& out, CffKey key, std::initializer_list<std::size_t> numbers) {
+    Bytes operands;
+    for (const std::size_t number : numbers) {
+        operands.push_back(29);
+        append_u32(operands, number);
+    }
+    add_entry(out, key, operands);
+}
 
 int LetterDrawing::move(const FT_Vector* to, void* drawing) {
     return self(drawing).step({self(drawing).place(to)}, CffPen::Move);
@@ -87,13 +140,12 @@ Bytes LetterDrawing::finish() {
 }
 
 Bytes write_program(const DrawnProgram& program) {
-    using enum fonts::CffKey;
-    const std::size_t own_names = fonts::standard_names;
+    using enum CffKey;
     const bool has_cids = !program.cids.empty();
     std::vector<Bytes> names;
     Bytes letters{0};  // a list of names or numbers
     for (const std::string& name : program.names) {
-        append_u16(letters, own_names + names.size());
+        append_u16(letters, standard_names + names.size());
         names.push_back(to_bytes(name));
     }
     for (const std::uint32_t cid : program.cids)
@@ -112,13 +164,13 @@ Bytes write_program(const DrawnProgram& program) {
     const auto dictionary = [&](std::size_t place) {
         const std::size_t end = place + letters.size() + drawings.size();
         Bytes top;
-        if (has_cids) add_entry(top, Ros, {own_names, own_names + 1, 0});
+        if (has_cids) add_entry(top, Ros, {standard_names, standard_names + 1, 0});
         append(top, program.description);
         Bytes edges;
         for (const int edge :
              {program.box.left, program.box.bottom, program.box.right, program.box.top}) {
             edges.push_back(28);
-            append_u16(edges, fonts::as_u16(edge));
+            append_u16(edges, as_u16(edge));
         }
         add_entry(top, FontBox, edges);
         if (program.units_per_em != 1000) {

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <cstdint>
+#include <initializer_list>
 #include <string>
 #include <vector>
 
-#include "base/fonts/cff_writing.h"
+#include "base/geometry.h"
 #include "font_face.h"
 #include "letter_extremes.h"
 
@@ -11,6 +13,44 @@ namespace orvan::pdfobj {
 
 // Font programs whose letters are drawn anew, after the outlines of others. They are written as CFF
 // data, which every program reads.
+
+// Operators of dictionaries; those of two bytes begin with 12.
+enum class CffKey : std::uint16_t {
+    Weight = 4,
+    FontBox = 5,
+    Charset = 15,
+    CharStrings = 17,
+    Private = 18,
+    ItalicAngle = 0xC02,
+    FontMatrix = 0xC07,
+    Ros = 0xC1E,
+    CidCount = 0xC22,
+    FdArray = 0xC24,
+    FdSelect = 0xC25,
+};
+
+void add_entry(Bytes& out, CffKey key, ByteView operands);
+
+// Always as long, whatever the numbers.
+void add_entry(Bytes& out, CffKey key, std::initializer_list<std::size_t> numbers);
+
+// Writes the drawing of a letter, which tells a pen how far to go.
+class CffPen {
+  public:
+    explicit CffPen(Bytes& out) : out_(out) {}
+
+    void number(double value);  // such as the width, which comes first
+    void go_to(Point to);
+    enum Operator : std::uint8_t { Line = 5, Curve = 8, End = 14, Move = 21 };
+    void operate(Operator what) { out_.push_back(what); }
+
+  private:
+    void write(int value);
+
+    Bytes& out_;
+    int x_ = 0;
+    int y_ = 0;
+};
 
 struct Placing {
     double width = 1, height = 1;  // by which it is scaled
@@ -31,10 +71,10 @@ class LetterDrawing {
     static int conic(const FT_Vector* middle, const FT_Vector* to, void* drawing);
     static int cubic(const FT_Vector* a, const FT_Vector* b, const FT_Vector* to, void* drawing);
     Point place(const FT_Vector* point) const;
-    int step(std::initializer_list<Point> points, fonts::CffPen::Operator operation);
+    int step(std::initializer_list<Point> points, CffPen::Operator operation);
 
     Bytes code_;
-    fonts::CffPen pen_{code_};
+    CffPen pen_{code_};
     Placing placing_;
     Point last_;
 };

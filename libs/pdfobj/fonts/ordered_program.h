@@ -1,12 +1,12 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "../document.h"
 #include "font_face.h"
-#include "ordered_true_type.h"
 
 namespace orvan::pdfobj {
 
@@ -16,6 +16,9 @@ struct OrderedProgram {
     std::string subtype;               // of the stream, "/Type1C"; empty: as it was
     std::vector<std::size_t> lengths;  // of its parts, where the stream tells them
 };
+
+// Places in the order of the glyphs, by codes or characters.
+using CodePlaces = std::map<std::uint32_t, std::uint32_t>;
 
 struct GlyphOrder {
     std::vector<std::uint32_t> glyphs;  // by their old numbers; the first is 0

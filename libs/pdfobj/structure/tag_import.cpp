@@ -1,12 +1,13 @@
 #include "tag_import.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 #include "../page_tree.h"
 #include "dictionary_parts.h"
 #include "marked_content.h"
 #include "name_tree.h"
-#include "tag_names.h"
 #include "tag_order.h"
 #include "tag_places.h"
 
@@ -38,6 +39,62 @@ class Roles {
     QPDFObjectHandle roles_;
     QPDFObjectHandle source_roles_;
     std::map<std::string, std::string> known_;
+};
+
+// By these names parts of a structure find others: the cells of a table their headings. Parts that
+// come from another document keep theirs, unless somebody else has the name already.
+class TagNames {
+  public:
+    explicit TagNames(QPDFObjectHandle target_root)
+        : root_(target_root), elements_(read_name_tree(target_root.getKey("/IDTree"))) {
+        for (const NamedObject& element : elements_)
+            taken_.insert(element.name);
+    }
+
+    // In an element that comes along: its own name, and those of others that it tells.
+    void rename_in(QPDFObjectHandle entries) {
+        if (QPDFObjectHandle name = entries.getKey("/ID"); name.isString()) {
+            entries.replaceKey("/ID", QPDFObjectHandle::newString(new_name(name.getStringValue())));
+        }
+        std::vector<QPDFObjectHandle> attributes = values_under(entries, "/A");
+        bool names_others = false;
+        for (QPDFObjectHandle& attribute : attributes) {
+            QPDFObjectHandle headings = entry_of(attribute, "/Headers");
+            if (!headings.isArray()) continue;
+            QPDFObjectHandle renamed = QPDFObjectHandle::newArray();
+            for (QPDFObjectHandle name : headings.aitems()) {
+                if (!name.isString()) continue;
+                renamed.appendItem(QPDFObjectHandle::newString(new_name(name.getStringValue())));
+            }
+            attribute = attribute.shallowCopy();
+            attribute.replaceKey("/Headers", renamed);
+            names_others = true;
+        }
+        if (names_others) entries.replaceKey("/A", QPDFObjectHandle::newArray(attributes));
+    }
+
+    // By these entries.
+    void add(QPDFObjectHandle entries, QPDFObjectHandle element) {
+        QPDFObjectHandle name = entries.getKey("/ID");
+        if (name.isString()) elements_.push_back({name.getStringValue(), element});
+    }
+
+    void write() {
+        if (!elements_.empty()) root_.replaceKey("/IDTree", new_name_tree(elements_));
+    }
+
+  private:
+    const std::string& new_name(const std::string& name) {
+        const auto [entry, is_new] = new_names_.try_emplace(name, name);
+        for (int number = 2; is_new && !taken_.insert(entry->second).second; ++number)
+            entry->second = name + " " + std::to_string(number);
+        return entry->second;
+    }
+
+    QPDFObjectHandle root_;
+    std::vector<NamedObject> elements_;
+    std::map<std::string, std::string> new_names_;  // by those in the other document
+    std::set<std::string> taken_;
 };
 
 // The source lists attributes that many elements share under names of its own.
