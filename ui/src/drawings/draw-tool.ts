@@ -6,7 +6,7 @@ import type { PictureFile } from '../files/picture-file';
 import { fillAt } from '../forms/filling';
 import { textOf } from '../text/page-texts';
 import { chosenText, selectedText } from '../text/text-selection';
-import { areaBetween } from '../viewer/area';
+import { areaBetween, clamp, moveArea } from '../viewer/area';
 import { followOnPages } from '../viewer/dragging';
 import { type PageTool, activeTool, pointer, startPageTool } from '../viewer/page-tool';
 import { type PagePoint, type Rect, holdsPoint, wholePage } from '../viewer/places';
@@ -56,10 +56,7 @@ const highlighted: Shape = (start, to, isExact) => {
   const { page } = start;
   const width = Math.max(box.width, Math.min(leastHighlight / page.width, 1));
   const height = Math.max(box.height, Math.min(leastHighlight / page.height, 1));
-  const within = (value: number, length: number) => Math.min(Math.max(value, 0), 1 - length);
-  const x = within(box.x - (width - box.width) / 2, width);
-  const y = within(box.y - (height - box.height) / 2, height);
-  return { box: { x, y, width, height } };
+  return { box: moveArea({ ...box, width, height }, (box.width - width) / 2, (box.height - height) / 2) };
 };
 
 const line: Shape = (start, to, isExact) => {
@@ -97,11 +94,10 @@ async function drawShape(kind: DrawnKind, shape: Shape, start: PagePoint, event:
 /** A mere click makes a dot. */
 function drawWithPen(start: PagePoint, event: PointerEvent) {
   const document = activeDocument.peek()!;
-  const within = (value: number) => Math.min(Math.max(value, 0), 1);
-  const points = [within(start.x), within(start.y)];
+  const points = [clamp(start.x, 0, 1), clamp(start.y, 0, 1)];
   let drawing = newPiece('ink', start.page, boxedPoints([...points, ...points]));
   const move = ({ x, y }: PagePoint) => {
-    points.push(within(x), within(y));
+    points.push(clamp(x, 0, 1), clamp(y, 0, 1));
     drawing = { ...drawing, ...boxedPoints(points) };
     showDrafts([drawing]);
   };

@@ -3,6 +3,7 @@ import { useRef } from 'preact/hooks';
 import { type PictureFile, choosePicture } from '../files/picture-file';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
+import { newCanvas } from '../widgets/element';
 import { followPointer } from '../widgets/follow-pointer';
 import { attempt } from '../widgets/notices';
 import { withoutPaper } from './see-through';
@@ -118,9 +119,7 @@ function inkOf(picture: HTMLCanvasElement): PictureFile {
   }
   // An empty picture stays as it is.
   if (right <= left) [left, top, right, bottom] = [0, 0, width, height];
-  const pixels = document.createElement('canvas');
-  pixels.width = right - left;
-  pixels.height = bottom - top;
+  const pixels = newCanvas(right - left, bottom - top);
   pixels.getContext('2d')!.drawImage(picture, -left, -top);
   return { name: '', pixels, base64: pixels.toDataURL('image/png').split(',')[1]! };
 }

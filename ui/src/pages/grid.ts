@@ -1,3 +1,4 @@
+import { clamp } from '../viewer/area';
 import type { Size } from '../viewer/layout';
 
 const gap = 12;
@@ -55,8 +56,4 @@ export class GridLayout {
     const x = place === 0 ? left - gap / 2 : left + this.cellWidth + gap / 2;
     return { left: x - 1.5, top, width: 3, height: this.pictureHeight };
   }
-}
-
-function clamp(value: number, least: number, most: number) {
-  return Math.min(Math.max(value, least), most);
 }

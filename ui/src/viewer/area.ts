@@ -1,4 +1,5 @@
-import type { Rect } from './places';
+import type { Size } from './layout';
+import type { PagePoint, Rect } from './places';
 
 /** The edges that a handle moves: -1 is left or top, 1 is right or bottom, 0 is neither. */
 export interface Handle {
@@ -16,7 +17,7 @@ export interface AreaLimits {
   height: number;
 }
 
-function clamp(value: number, least: number, most: number) {
+export function clamp(value: number, least: number, most: number) {
   return Math.min(Math.max(value, least), Math.max(least, most));
 }
 
@@ -27,6 +28,19 @@ export function moveArea(area: Rect, dx: number, dy: number): Rect {
     x: clamp(area.x + dx, 0, 1 - area.width),
     y: clamp(area.y + dy, 0, 1 - area.height),
   };
+}
+
+/** So large in points, with its upper left corner at that point or as near as the page has room. */
+export function areaAt({ page, x, y }: PagePoint, size: Size): Rect {
+  const width = Math.min(size.width / page.width, 1);
+  const height = Math.min(size.height / page.height, 1);
+  return moveArea({ x: 0, y: 0, width, height }, x, y);
+}
+
+/** The same with its middle there. */
+export function areaAround({ page, x, y }: PagePoint, size: Size): Rect {
+  const corner = { x: x - size.width / page.width / 2, y: y - size.height / page.height / 2 };
+  return areaAt({ page, ...corner }, size);
 }
 
 /** Moves the edges that belong to the handle; they stop at those of the page. */

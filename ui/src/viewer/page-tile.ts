@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import type { Page } from '../documents/open-document';
+import { newCanvas, newElement } from '../widgets/element';
 import { freePicture } from './free-picture';
 import type { Box } from './layout';
 import type { PixelArea } from './picture-loader';
@@ -14,15 +15,16 @@ interface SharpPart {
 
 /** One page on the surface. It keeps its picture, stretched, until the next one is ready. */
 export class PageTile {
-  readonly element = document.createElement('div');
+  // Of a group, screen readers would leave out every second line.
+  readonly element = newElement('div', { className: 'page', role: 'article' });
   /** In the same place, above all pages. */
-  readonly above = document.createElement('div');
+  readonly above = newElement('div', { className: 'page-above' });
   readonly page;
   /** Where the page stands now, counted from 0. */
   readonly index = signal(0);
   /** The `look` that its picture shows. */
   readonly drawn = signal<number | undefined>(undefined);
-  #picture = document.createElement('div');
+  #picture = newElement('div', { className: 'page-picture' });
   #box?: Box;
   #number?: number;
   #shown?: { look: number; scale: number };
@@ -32,11 +34,6 @@ export class PageTile {
 
   constructor(page: Page) {
     this.page = signal(page);
-    this.element.className = 'page';
-    // Of a group, screen readers would leave out every second line.
-    this.element.role = 'article';
-    this.above.className = 'page-above';
-    this.#picture.className = 'page-picture';
     this.#picture.dataset.waiting = text().pageIsDrawn;
     this.element.append(this.#picture);
   }
@@ -128,9 +125,7 @@ export class PageTile {
   /** Stands in until the picture comes; drawn at once, unlike an image element. */
   showPreview(preview: HTMLImageElement) {
     if (this.#shown || this.#hasFailed) return;
-    const canvas = document.createElement('canvas');
-    canvas.width = preview.naturalWidth;
-    canvas.height = preview.naturalHeight;
+    const canvas = newCanvas(preview.naturalWidth, preview.naturalHeight);
     canvas.getContext('2d')!.drawImage(preview, 0, 0);
     this.#setContent(canvas);
   }
@@ -138,9 +133,7 @@ export class PageTile {
   showFailure(text: string, look: number, scale: number) {
     this.#shown = { look, scale };
     this.#hasFailed = true;
-    const message = document.createElement('p');
-    message.textContent = text;
-    this.#setContent(message);
+    this.#setContent(newElement('p', { textContent: text }));
   }
 
   dropPicture() {

@@ -1,3 +1,4 @@
+import { newCanvas } from '../widgets/element';
 import type { Rect } from './places';
 
 const samples = 48;
@@ -16,9 +17,7 @@ interface Colour {
 export function paperColour(onPage: HTMLElement, { x, y, width, height }: Rect, letters?: Colour) {
   const picture = onPage.closest('.page')?.querySelector<HTMLImageElement>('.page-picture > img');
   if (!picture?.complete || !picture.naturalWidth) return white;
-  const canvas = document.createElement('canvas');
-  canvas.width = canvas.height = samples;
-  const context = canvas.getContext('2d')!;
+  const context = newCanvas(samples, samples).getContext('2d')!;
   const { naturalWidth, naturalHeight } = picture;
   context.imageSmoothingEnabled = false;
   context.drawImage(

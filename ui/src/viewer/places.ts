@@ -1,5 +1,6 @@
 import { type PagePlace, type PointBox, type Rect, pagePlaces } from '../bridge/boxes';
 import type { OpenDocument, Page } from '../documents/open-document';
+import { newElement } from '../widgets/element';
 
 export type { PagePlace, PointBox, Rect };
 
@@ -39,8 +40,7 @@ export function putAt(element: HTMLElement, { x, y, width, height }: Rect) {
 
 /** For the layer of a page. */
 export function elementAt(rect: Rect, className: string) {
-  const element = document.createElement('div');
-  element.className = className;
+  const element = newElement('div', { className });
   putAt(element, rect);
   return element;
 }

@@ -1,6 +1,7 @@
 import { effect } from '@preact/signals';
 import { combinationOf } from '../actions/keys';
 import type { OpenDocument } from '../documents/open-document';
+import { listen } from '../widgets/element';
 import { focusNextPart } from '../workspace/parts';
 import { type TabStop, layerKinds, pageLayers } from './layers';
 import { activeTool, isSilent } from './page-tool';
@@ -68,9 +69,5 @@ export function watchTab(viewer: Viewer, document: OpenDocument) {
     });
   };
 
-  scroller.addEventListener('keydown', pressed);
-  return () => {
-    stopWaiting();
-    scroller.removeEventListener('keydown', pressed);
-  };
+  return [listen(scroller, 'keydown', pressed), () => stopWaiting()];
 }

@@ -1,5 +1,6 @@
 import { activeDocument } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
+import { areaAt } from '../../viewer/area';
 import { type PageTool, activeTool, startPageTool } from '../../viewer/page-tool';
 import { type PagePoint, framedRect, placeOf } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
@@ -52,13 +53,11 @@ function writeAt(point: PagePoint) {
   return keepKeysUntil(document, beginNote(document, point));
 }
 
-async function beginNote(document: OpenDocument, { page, x, y }: PagePoint) {
+async function beginNote(document: OpenDocument, point: PagePoint) {
+  const { page } = point;
   const place = await placeOf(document, page);
   if (!place) return;
-  const width = size.width / page.width;
-  const height = size.height / page.height;
-  const within = (value: number, length: number) => Math.max(Math.min(value, 1 - length), 0);
-  const seen = { x: within(x, width), y: within(y, height), width, height };
+  const seen = areaAt(point, size);
   const at = framedRect(place, 'media', seen);
   await commentsOf(document).begin({ kind: 'note', page, at: [at], seen: [seen] });
 }

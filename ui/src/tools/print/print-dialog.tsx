@@ -20,6 +20,7 @@ import { unawareSigner } from '../../signatures/later';
 import { isSigned } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
+import { listen } from '../../widgets/element';
 import { Failure } from '../../widgets/failure';
 import { CheckField, ChoiceField, bind, bindOne } from '../../widgets/field';
 import { notify } from '../../widgets/notices';
@@ -70,10 +71,9 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
     copy.catch((reason: unknown) => (copyFailure.value = reason));
     void refreshPrinters();
     // People come back from the settings of their printers.
-    const refresh = () => void refreshPrinters();
-    window.addEventListener('focus', refresh);
+    const stopLooking = listen(window, 'focus', () => void refreshPrinters());
     return () => {
-      window.removeEventListener('focus', refresh);
+      stopLooking();
       void copy.then(endPrinting, () => undefined);
     };
   }, []);

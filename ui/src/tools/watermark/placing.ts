@@ -1,9 +1,8 @@
 import type { PageSize } from '../../bridge/documents';
 import type { TextBox } from '../../fonts/stamp-font';
+import { clamp } from '../../viewer/area';
 
 // Where the engine puts watermarks, and how large. In points.
-
-const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 
 export function textSize({ width, height }: PageSize, scale: number) {
   return clamp(clamp(Math.min(width, height) * 0.125, 24, 144) * scale, 4, 400);
