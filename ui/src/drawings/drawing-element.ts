@@ -3,7 +3,7 @@ import { svgElement } from '../viewer/layers';
 import { putAt } from '../viewer/places';
 import { newCanvas, newElement } from '../widgets/element';
 import { notifyFailure } from '../widgets/notices';
-import { type Drawing, type Picture, pointsOnPage } from './drawings';
+import { type Drawing, type Picture, placesOf, pointsOnPage } from './drawings';
 import { nameOf } from './looks';
 import { styleText } from './text-lines';
 
@@ -29,11 +29,8 @@ function outlineOf(drawing: Drawing, width: number, height: number) {
       return `M${half} ${height / 2}${arc}${2 * rx} 0${arc}${-2 * rx} 0z`;
     }
     case 'highlight':
-      return (drawing.lines ?? [{ x: 0, y: 0, width: 1, height: 1 }])
-        .map((line) => {
-          const across = line.width * width;
-          return `M${line.x * width} ${line.y * height}h${across}v${line.height * height}h${-across}z`;
-        })
+      return placesOf({ ...drawing, box: { x: 0, y: 0, width, height } })
+        .map((line) => `M${line.x} ${line.y}h${line.width}v${line.height}h${-line.width}z`)
         .join('');
     default: {
       const places = pointsOnPage({ ...drawing, box: { x: 0, y: 0, width, height } });

@@ -60,7 +60,8 @@ export const drawingLayer: PageLayer = {
         const known = elements.get(drawing.id);
         const one = known ?? new DrawingElement(drawing);
         if (!known) {
-          if (drawing.lines) one.element.addEventListener('pointerdown', (event) => selectWords(view, drawing.id, event));
+          if (drawing.kind === 'highlight' && drawing.points)
+            one.element.addEventListener('pointerdown', (event) => selectWords(view, drawing.id, event));
           untracked(() => drawingSelection.attach(viewer, one.element, drawing.id));
         }
         one.show(drawing, page.peek());

@@ -1,4 +1,5 @@
 import { effect } from '@preact/signals';
+import { onKeys } from '../actions/keys';
 import type { PageView } from '../viewer/layers';
 import { ScaledCaret } from '../viewer/scaled-caret';
 import { listen, newElement } from '../widgets/element';
@@ -29,12 +30,11 @@ export function showTextBox(view: PageView) {
     place();
     typed(wordsIn(field));
   });
-  field.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return;
-    event.preventDefault();
+  const finish = () => {
     view.viewer.focus();
     finishTyping();
-  });
+  };
+  field.addEventListener('keydown', onKeys({ Escape: finish, 'Ctrl+Enter': finish }));
   outlineText(field, 1, 3);
   box.append(field);
   view.element.append(box);

@@ -68,7 +68,7 @@ const rotateRight: PageCommand = {
 };
 export const remove: PageCommand = {
   name: 'delete-pages',
-  label: () => text().remove,
+  label: () => text().delete,
   icon: 'trash',
   needs: 'pages',
   whyOff: whyNotArranged,

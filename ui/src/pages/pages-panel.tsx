@@ -156,7 +156,7 @@ function LargeToolbar({ document }: { document: OpenDocument }) {
         testId="organise-pages"
         onClick={() => (isPagesPanelLarge.value = false)}
       >
-        {text().reduce}
+        {text().done}
       </Button>
     </>
   );

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { onKeys } from '../actions/keys';
 import type { OpenDocument } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
 import { Button } from '../widgets/button';
@@ -18,7 +19,7 @@ export function SearchBar({ document }: { document: OpenDocument }) {
   const search = searchIn(document);
   if (!search.isOpen.value) return null;
   return (
-    <search class="search-bar" onKeyDown={(event) => escape(event, search)}>
+    <search class="search-bar" onKeyDown={onKeys({ Escape: () => close(search) })}>
       <SearchRow search={search} />
       {search.isReplacing.value && <ReplaceRow search={search} />}
       <Note search={search} />
@@ -29,12 +30,6 @@ export function SearchBar({ document }: { document: OpenDocument }) {
 function close(search: Search) {
   void attempt(search, () => search.close());
   focusPages();
-}
-
-function escape(event: KeyboardEvent, search: Search) {
-  if (event.key !== 'Escape') return;
-  event.preventDefault();
-  close(search);
 }
 
 /** Has the focus whenever the bar was asked for, with its words selected. */

@@ -1,6 +1,6 @@
 import { effect, signal } from '@preact/signals';
 import { type OpenDocument, type Page, type ZoomMode, newLooks } from '../documents/open-document';
-import { rememberPlace } from '../documents/reading-places';
+import { rememberPlace } from '../documents/recent-files';
 import { listen, newElement } from '../widgets/element';
 import { pixelRatio } from '../widgets/pixel-ratio';
 import { widthBesidePanels } from '../workspace/places';

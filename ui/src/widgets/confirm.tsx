@@ -5,7 +5,6 @@ import { Dialog, showDialog } from './dialog';
 
 const text = texts({
   title: ['Please confirm', 'Potvrda'],
-  cancel: ['Cancel', 'Odustani'],
 });
 
 /** The last buttons of a dialog: one gives up, the other submits. */

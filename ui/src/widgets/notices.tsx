@@ -58,21 +58,15 @@ const isInTab = ({ document }: Notice) => !document || document === activeDocume
 const isOfClosedTab = ({ document }: Notice) => document && !documents.value.includes(document);
 
 /** Says that something is done; goes by itself. */
-export function notify(message: string, ...actions: NoticeAction[]) {
-  tell(message, false, actions);
-}
+export const notify = (message: string, ...actions: NoticeAction[]) => tell(message, false, actions);
 
 /** Says why something cannot be done, where nothing went wrong. */
-export function refuse(reason: string) {
-  tell(reason, true, []);
-}
+export const refuse = (reason: string) => tell(reason, true);
 
 /** Says what has come of a change that people may not have meant. */
-export function warn(message: string) {
-  tell(message, true, []);
-}
+export const warn = (message: string) => tell(message, true);
 
-function tell(message: string, isRefusal: boolean, actions: NoticeAction[]) {
+function tell(message: string, isRefusal: boolean, actions: NoticeAction[] = []) {
   const notice = { number: ++lastNumber, document: activeDocument.value, text: message, isRefusal, actions };
   // The same message again replaces itself.
   const others = news.value.filter((other) => other.text !== message);

@@ -4,10 +4,7 @@ import type { OpenDocument } from '../documents/open-document';
 import { texts } from '../language/language';
 import { Button } from './button';
 
-const text = texts({
-  show: ['Show', 'Prikaži'],
-  cancel: ['Cancel', 'Odustani'],
-});
+const text = texts({});
 
 /** Long work that a dialog has begun. */
 interface Task {

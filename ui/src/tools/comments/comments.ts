@@ -135,7 +135,7 @@ export class Comments {
     if (drawn.length > 0) return this.document.changeDrawings(without(drawn));
     const replies = threads.flatMap((thread) => thread.replies);
     const hasOthers = replies.some((reply) => reply.author !== author.peek());
-    if (hasOthers && !(await confirm(text().removeThread, text().remove))) return;
+    if (hasOthers && !(await confirm(text().removeThread, text().delete))) return;
     // From the last, as that leaves the others in their places.
     const roots = threads.map(({ root }) => root).sort((a, b) => b.annotIndex - a.annotIndex);
     await this.delete(...roots);

@@ -124,7 +124,7 @@ function Comment({ comments, item, later, canChange, onShow, onDelete }: {
 
   const entries = () => [
     { label: text().edit, icon: 'pencil' as const, keys: 'F2', testId: 'comment-edit', run: edit },
-    { label: text().remove, icon: 'trash' as const, keys: 'Delete', testId: 'comment-delete', run: onDelete },
+    { label: text().delete, icon: 'trash' as const, keys: 'Delete', testId: 'comment-delete', run: onDelete },
   ];
   const contextMenu = useContextMenu(entries);
 

@@ -1,4 +1,5 @@
 import { type ReadonlySignal, computed, effect, signal } from '@preact/signals';
+import { onKeys } from '../../actions/keys';
 import { activeDocument } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
 import { copiedText } from '../../text/copied-text';
@@ -238,11 +239,9 @@ function frameOf(view: PageView, paragraph: TypingPlace, cell: Rect | undefined,
   if (paragraph.band) paragraph.band.cover(frame);
   else putAt(frame, cell ?? paragraph.block.bbox);
   frames.set(paragraph, frame);
-  frame.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter') return;
-    event.preventDefault();
-    open(view, (places) => places.find(({ block }) => beginsAt(block.bbox, paragraph.block.bbox)));
-  });
+  const find = (places: readonly TypingPlace[]) =>
+    places.find(({ block }) => beginsAt(block.bbox, paragraph.block.bbox));
+  frame.addEventListener('keydown', onKeys({ Enter: () => open(view, find) }));
   return frame;
 }
 

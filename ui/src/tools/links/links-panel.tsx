@@ -1,5 +1,6 @@
 import { Fragment } from 'preact';
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import { onKeys } from '../../actions/keys';
 import { failureText } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
 import { clearSelection } from '../../viewer/page-tool';
@@ -63,11 +64,7 @@ function AddressForm({ tool }: { tool: LinkTool }) {
         event.preventDefault();
         end(true);
       }}
-      onKeyDown={(event) => {
-        if (event.key !== 'Escape') return;
-        event.preventDefault();
-        end(true);
-      }}
+      onKeyDown={onKeys({ Escape: () => end(true) })}
     >
       <TextField
         label={text().address}

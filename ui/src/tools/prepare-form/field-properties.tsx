@@ -1,4 +1,11 @@
-import type { FieldColour, FieldProperties as Properties, FormField } from '../../bridge/forms';
+import type {
+  ColouredPart,
+  FieldColour,
+  FieldFlag,
+  FieldProperties as Properties,
+  FieldWords,
+  FormField,
+} from '../../bridge/forms';
 import type { PlacedField } from '../../forms/fields';
 import { ColourInput } from '../../widgets/colour-field';
 import { DocumentTextField } from '../../widgets/document-field';
@@ -18,7 +25,7 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
   const { field } = fields[0]!;
   const isAlone = fields.length === 1;
   const props = { tool, fields };
-  const words = (property: WordProperty, get: (field: FormField) => string | null, hint?: string) => (
+  const words = (property: FieldWords, get: (field: FormField) => string | null, hint?: string) => (
     <WordsProperty {...props} property={property} value={common(fields, get) ?? ''} hint={hint} />
   );
   const nameHint = isAlone && sharesName(tool, field) ? text().sharedName : undefined;
@@ -80,10 +87,8 @@ function sharesName(tool: FormTool, field: FormField) {
   return field.kind !== 'radioButton' && tool.all.value.some((placed) => isOther(placed.field));
 }
 
-type WordProperty = 'name' | 'tooltip' | 'caption' | 'export' | 'defaultValue';
-
 function WordsProperty({ tool, fields, property, value, hint }: PropertyProps & {
-  property: WordProperty;
+  property: FieldWords;
   value: string;
   hint?: string;
 }) {
@@ -126,17 +131,8 @@ function StartValue({ tool, fields }: PropertyProps) {
   );
 }
 
-type FlagProperty =
-  | 'required'
-  | 'readOnly'
-  | 'multiline'
-  | 'password'
-  | 'comb'
-  | 'editableCombo'
-  | 'multiSelect';
-
 function Flag({ tool, fields, flag, disabled }: PropertyProps & {
-  flag: FlagProperty;
+  flag: FieldFlag;
   disabled?: boolean;
 }) {
   return (
@@ -187,7 +183,7 @@ function ColourOrNone({ tool, fields, property, first }: PropertyProps & {
 }
 
 function Colour({ tool, fields, property, value }: PropertyProps & {
-  property: 'textColor' | 'borderColor' | 'fillColor';
+  property: ColouredPart;
   value: FieldColour;
 }) {
   const [r, g, b] = value.map((part) => Math.round(part * 255)) as [number, number, number];
