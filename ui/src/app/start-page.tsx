@@ -76,8 +76,8 @@ function RecentFiles() {
               onClick={() => openFiles([path])}
             >
               <Icon name="document" />
-              <span class="recent-name">{fileName(path)}</span>
-              <span class="quiet">{folderOf(path)}</span>
+              <span class="recent-name one-line">{fileName(path)}</span>
+              <span class="quiet one-line">{folderOf(path)}</span>
             </button>
             <Button icon="close" title={text().removeRecent} onClick={() => forgetFile(path)} />
           </li>

@@ -55,7 +55,7 @@ export function Tabs() {
             title={opening.newName === undefined ? opening.path : shownName(opening)}
           >
             <progress aria-label={text().opening(shownName(opening))} />
-            <span class="tab-name">{shownName(opening)}</span>
+            <span class="tab-name one-line">{shownName(opening)}</span>
             <Button
               icon="close"
               title={text().cancel}
@@ -107,7 +107,7 @@ function Tab({ document }: { document: OpenDocument }) {
       <button
         type="button"
         role="tab"
-        class="tab-name"
+        class="tab-name one-line"
         aria-label={isUnsaved ? `${document.name}, ${text().unsaved}` : undefined}
         aria-selected={isActive}
         data-testid="tab"

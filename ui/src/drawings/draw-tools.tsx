@@ -144,7 +144,7 @@ const wordsOf = (drawings: readonly Drawing[]) => drawings.map(({ text: words = 
 function Colours({ value, onChange }: { value: Color; onChange: (colour: Color) => void }) {
   return (
     <div
-      class="drawing-colours"
+      class="drawing-colours in-row"
       role="group"
       aria-label={text().colour}
       // Typing goes on.

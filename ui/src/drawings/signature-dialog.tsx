@@ -84,7 +84,7 @@ function SignatureDialog({ close }: { close: (picture?: PictureFile) => void }) 
         />
         {!hasInk.value && <span>{text().drawHere}</span>}
       </div>
-      <div class="signature-ways">
+      <div class="in-row">
         <Button
           kind="outlined"
           icon="picture"

@@ -105,8 +105,9 @@ function MarkList({ document, marks: all }: { document: OpenDocument; marks: rea
   };
   return (
     <section>
-      <header class="redaction-list-head">
+      <header class="in-row">
         <h3>{text().list}</h3>
+        <span class="spacer" />
         <Button testId="redact-delete-all" onClick={() => void marks.remove(all)}>
           {text().deleteAll}
         </Button>

@@ -74,7 +74,7 @@ function Done({ document, outcome }: Of<'done'>) {
   // In a program that can look for it.
   const hidden = tools().find(({ name }) => name === 'hidden-information');
   return (
-    <div ref={show} class="redaction-outcome" role="status" data-testid="redact-done">
+    <div ref={show} class="redaction-outcome outcome" role="status" data-testid="redact-done">
       <p>
         <Icon name="check" />
         <strong>{text().done(places, pages)}</strong>
@@ -116,7 +116,7 @@ function Refused({ document, outcome: { failure, obstacles, pages, unsearched } 
     showPlace(document, obstacles[shown.value]!);
   };
   return (
-    <div ref={box} class="redaction-outcome" role="alert" data-testid="redact-refused">
+    <div ref={box} class="redaction-outcome outcome" role="alert" data-testid="redact-refused">
       <p>
         <Icon name="warning" />
         <strong>{text().refused}</strong>

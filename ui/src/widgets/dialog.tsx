@@ -80,7 +80,7 @@ export function Dialog(props: DialogProps) {
       >
         <h2 id={`${id}-title`}>{title}</h2>
         <div id={`${id}-body`} class="dialog-body">{children}</div>
-        <footer>{buttons}</footer>
+        <footer class="in-row">{buttons}</footer>
       </form>
     </dialog>
   );

@@ -156,7 +156,7 @@ export function Notices() {
     <div class="notices" aria-live="polite">
       <BackgroundTasks />
       {news.value.filter(isInTab).map((notice) => (
-        <div key={notice.number} class={notice.isRefusal ? 'notice refusal' : 'notice'} role="status" data-testid="notice">
+        <div key={notice.number} class={`notice in-row ${notice.isRefusal ? 'refusal' : ''}`} role="status" data-testid="notice">
           <Icon name={notice.isRefusal ? 'info' : 'check'} />
           <p>{notice.text}</p>
           {notice.actions.map(({ label, run }) => (

@@ -185,7 +185,7 @@ function Bookmark({ bookmarks, row, list, drop, canChange, isPresent }: {
           <TitleField bookmarks={bookmarks} entry={entry} />
         ) : (
           <>
-            <span class="bookmark-title" title={entry.title}>
+            <span class="bookmark-title one-line" title={entry.title}>
               {entry.title || text().nameless}
             </span>
             <span class="quiet">{entry.page + 1}</span>

@@ -203,7 +203,7 @@ function Texts({ document, settings, change }: PartProps & { document: OpenDocum
   const columns = [text().left, text().center, text().right];
   const rows = [text().header, text().footer];
   return (
-    <div ref={fields} class="stamp-texts">
+    <div ref={fields} class="stamp-texts in-column">
       {rows.map((row, group) => (
         <div key={row} class="field" role="group" aria-label={row}>
           <span class="field-label">{row}</span>

@@ -149,7 +149,7 @@ function Gone({ categories }: { categories: readonly HiddenCategory[] }) {
       </p>
       <ul>
         {categories.map((category) => (
-          <li key={category}>
+          <li key={category} class="in-row">
             <Icon name="check" />
             {text().categories[category]}
           </li>

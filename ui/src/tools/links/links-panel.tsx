@@ -112,6 +112,7 @@ function LinkRow({ tool, link }: { tool: LinkTool; link: PlacedLink }) {
     <li class="link-row" aria-current={isSelected} data-testid="link">
       <button
         type="button"
+        class="one-line"
         title={link.url}
         onClick={() => tool.reveal(link)}
         onKeyDown={(event) => {

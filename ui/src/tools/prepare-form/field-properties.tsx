@@ -34,7 +34,7 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
     <div
       ref={(element) => void (tool.properties = element)}
       key={idOf(fields)}
-      class="field-properties"
+      class="field-properties in-column"
     >
       <h3>{isAlone ? text().kinds[field.kind] : text().selected(fields.length)}</h3>
       {isAlone && words('name', (one) => one.fieldName, nameHint)}

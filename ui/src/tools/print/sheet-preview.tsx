@@ -30,7 +30,7 @@ export function SheetPreview({ copyId, sheets, pages, isGrey, isTwoSided }: {
       <div class="print-sheet-room" style={{ height: `${largest.height}px` }}>
         <Sheet copyId={copyId} sheet={sheet} pages={pages} isGrey={isGrey} />
       </div>
-      <div class="print-leafing">
+      <div class="print-leafing in-row">
         <Button
           icon="chevronLeft"
           title={text().previous}

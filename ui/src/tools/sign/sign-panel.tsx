@@ -39,7 +39,7 @@ function Result({ result }: { result: SignatureResult }) {
   const missing = result.ltvMissing.map(({ data, certificate }) => text().missing[data](certificate));
   const show = () => window.orvan.shell.revealInFolder(outputPath).catch(notifyFailure);
   return (
-    <div class="sign-result" data-testid="sign-result">
+    <div class="sign-result outcome" data-testid="sign-result">
       <p>
         <Icon name="check" />
         <strong>{text().signed(fileName(outputPath))}</strong>
