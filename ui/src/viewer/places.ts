@@ -150,11 +150,9 @@ export function keepPlace(document: OpenDocument, former: Page, changed: Page) {
 }
 
 async function ask(document: OpenDocument) {
-  // While a change is under way, the answer could tell the state before or after it.
-  while (document.contentVersion === undefined) await document.work;
-  const version = document.contentVersion;
-  const places = await pagePlaces(document.id);
-  if (document.contentVersion !== version) return;
-  const pages = document.pages.peek();
-  known.set(document, new Map(pages.map((page, index) => [page.look, places[index]!])));
+  const places = await document.whatHolds(async (pages) => {
+    const told = await pagePlaces(document.id);
+    return pages.map((page, index) => [page.look, told[index]!] as const);
+  });
+  known.set(document, new Map(places));
 }

@@ -52,9 +52,9 @@ function areaOf(font: StampFont, { text, size, row, x, y }: TextInRow, { width, 
   const box = font.measure(text, size);
   const around = 1;
   return {
-    x: (x + box.left - around) / width,
+    x: (x - around) / width,
     y: (height - y - row.top - around) / height,
-    width: (box.right - box.left + 2 * around) / width,
+    width: (box.width + 2 * around) / width,
     height: (row.top - row.bottom + 2 * around) / height,
   };
 }

@@ -27,7 +27,7 @@ const mostShown = 10_000;
 
 /** The middles of all copies of a text that is repeated over the page. */
 export function tiles(page: PageSize, box: TextBox, size: number) {
-  const column = Math.max(box.right - box.left + 1.5 * size, size);
+  const column = Math.max(box.width + 1.5 * size, size);
   const row = Math.max(box.top - box.bottom + 2.5 * size, size);
   const middles: { x: number; y: number }[] = [];
   for (let y = row / 2; y < page.height; y += row)

@@ -20,7 +20,7 @@ function drawText(view: PageView, scale: number) {
   const page = view.page.value;
   const size = textSize(page, scale);
   const box = font.measure(text, size);
-  const middle = { x: (box.left + box.right) / 2, y: (box.bottom + box.top) / 2 };
+  const middle = { x: box.width / 2, y: (box.bottom + box.top) / 2 };
   const centres = isTiled ? tiles(page, box, size) : [{ x: page.width / 2, y: page.height / 2 }];
   const copies = centres.map((centre) =>
     shownText(font, {

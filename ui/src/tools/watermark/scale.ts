@@ -21,5 +21,5 @@ function fullSize(page: PageSize): PageSize | undefined {
   }
   const text = words.value.trim();
   const box = text ? stampFont.value?.measure(text, textSize(page, 1)) : undefined;
-  return box && { width: box.right - box.left, height: box.top - box.bottom };
+  return box && { width: box.width, height: box.top - box.bottom };
 }
