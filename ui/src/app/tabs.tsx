@@ -15,14 +15,13 @@ export function Tabs() {
   const isStartPage = activeDocument.value === undefined;
   const strip = useRef<HTMLDivElement>(null);
   const isTooLong = useSignal(false);
-  useLayoutEffect(() => {
+  const measure = () => {
     const { scrollWidth, clientWidth } = strip.current!;
     isTooLong.value = scrollWidth > clientWidth;
-  });
+  };
+  useLayoutEffect(measure);
   useEffect(() => {
-    const observer = new ResizeObserver(([{ target }]) => {
-      isTooLong.value = target.scrollWidth > target.clientWidth;
-    });
+    const observer = new ResizeObserver(measure);
     observer.observe(strip.current!);
     return () => observer.disconnect();
   }, []);

@@ -2,6 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useRef } from 'preact/hooks';
 import { type PictureFile, choosePicture } from '../files/picture-file';
 import { Button } from '../widgets/button';
+import { Answers } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { newCanvas } from '../widgets/element';
 import { followPointer } from '../widgets/follow-pointer';
@@ -63,16 +64,7 @@ function SignatureDialog({ close }: { close: (picture?: PictureFile) => void }) 
       title={text().signature}
       onSubmit={() => hasInk.value && close(inkOf(pad.current!))}
       onDismiss={close}
-      buttons={
-        <>
-          <Button testId="dialog-cancel" onClick={() => close()}>
-            {text().cancel}
-          </Button>
-          <Button type="submit" kind="primary" testId="dialog-confirm" disabled={!hasInk.value}>
-            {text().place}
-          </Button>
-        </>
-      }
+      buttons={<Answers yes={text().place} close={close} isOff={!hasInk.value} />}
     >
       <div class="signature-pad">
         <canvas

@@ -10,7 +10,7 @@ import { fileOpeners } from '../tools/tool';
 import { Answers } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { Failure } from '../widgets/failure';
-import { TextField, bind } from '../widgets/field';
+import { PasswordField } from '../widgets/field';
 import {
   FileFailure,
   leaveFailuresBehind,
@@ -212,13 +212,7 @@ function PasswordDialog({ name, problem, close }: {
       buttons={<Answers yes={text().openShort} close={close} />}
     >
       <p>{text().passwordHint(name)}</p>
-      <TextField
-        label={text().password}
-        type="password"
-        {...bind(password)}
-        autoFocus
-        testId="password"
-      />
+      <PasswordField label={text().password} password={password} autoFocus testId="password" />
       <Failure reason={problem} testId="dialog-error" />
     </Dialog>
   );

@@ -1,5 +1,5 @@
+import type { Size } from '../bridge/boxes';
 import { clamp } from '../viewer/area';
-import type { Size } from '../viewer/layout';
 
 const gap = 12;
 const labelHeight = 26;

@@ -1,13 +1,13 @@
 import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { fieldsOf, nameOf } from '../forms/fields';
 import { pagesTyped, wrongPages } from '../pages/pages-field';
 import { textOf } from '../text/page-texts';
 import { wholePage } from '../viewer/places';
+import { useAnswer } from '../widgets/answer';
 import { Button } from '../widgets/button';
 import { TextField, bind } from '../widgets/field';
-import { attempt, notifyFailure } from '../widgets/notices';
+import { attempt } from '../widgets/notices';
 import { showPlace } from '../viewer/viewer-view';
 import { askToBlackOut } from './black-out-dialog';
 import { hasDraft, markDraft, putFrameInMiddle } from './mark-tool';
@@ -161,20 +161,16 @@ function MarkList({ document, marks: all }: { document: OpenDocument; marks: rea
 
 /** What is under the mark now. */
 function MarkWords({ document, mark }: { document: OpenDocument; mark: PlacedMark }) {
-  const words = useSignal<string | undefined>(undefined);
   const isWhole = holds(mark.rect, wholePage);
-  useEffect(() => {
-    if (isWhole) return;
-    textOf(document, mark.page).then((text) => (words.value = text?.within(mark.rect)), notifyFailure);
-  }, [mark]);
+  const words = useAnswer(async () => (await textOf(document, mark.page))?.within(mark.rect), [mark]);
   const fields = fieldsOf(document)
     .onPage(mark.page)
     .filter(({ rect }) => holds(mark.rect, rect))
     .map(({ field }) => nameOf(field));
-  const shown = isWhole ? text().wholePage : [fields.join(', '), words.value].filter(Boolean).join(': ');
+  const shown = isWhole ? text().wholePage : [fields.join(', '), words].filter(Boolean).join(': ');
   return (
     <span class="place-words two-lines" role="gridcell" title={shown}>
-      {shown || (words.value === '' && <span class="quiet">{text().noWords}</span>)}
+      {shown || (words === '' && <span class="quiet">{text().noWords}</span>)}
       {!mark.isOwn && <span class="quiet"> {text().byOthers}</span>}
     </span>
   );

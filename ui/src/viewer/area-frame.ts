@@ -1,7 +1,7 @@
 import { effect } from '@preact/signals';
+import type { Size } from '../bridge/boxes';
 import { newElement } from '../widgets/element';
 import {
-  type AreaLimits,
   type Handle,
   areaAround,
   handles,
@@ -12,7 +12,6 @@ import {
 } from './area';
 import { followOnPages, takePress } from './dragging';
 import type { PageView } from './layers';
-import type { Size } from './layout';
 import { type Rect, putAt } from './places';
 import type { Viewer } from './viewer';
 
@@ -109,7 +108,7 @@ export class AreaFrame {
     this.element.style.transform = angle ? `rotate(${-angle}deg)` : '';
   }
 
-  get #limits(): AreaLimits {
+  get #limits(): Size {
     const { width, height } = this.view.page.peek();
     const { smallest = 8 } = this.options;
     return { width: Math.min(smallest / width, 1), height: Math.min(smallest / height, 1) };

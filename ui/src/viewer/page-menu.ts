@@ -5,7 +5,7 @@ import type { PageCommands } from './layers';
 import { pageCommand } from './page-tool';
 import { text } from './texts';
 
-const commands = [
+export const commands = [
   { name: 'cut', keys: 'Ctrl+X' },
   { name: 'copy', keys: 'Ctrl+C' },
   { name: 'paste', keys: 'Ctrl+V' },

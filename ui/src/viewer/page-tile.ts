@@ -3,14 +3,13 @@ import type { Page } from '../documents/open-document';
 import { newCanvas, newElement } from '../widgets/element';
 import { freePicture } from './free-picture';
 import type { Box } from './layout';
-import type { PixelArea } from './picture-loader';
 import { putAt } from './places';
 import { text } from './texts';
 
 interface SharpPart {
   look: number;
   scale: number;
-  area: PixelArea;
+  area: Box;
 }
 
 /** One page on the surface. It keeps its picture, stretched, until the next one is ready. */
@@ -85,8 +84,6 @@ export class PageTile {
     this.#dropPart();
     this.#part = part;
     if (!picture) return;
-    picture.alt = '';
-    picture.draggable = false;
     picture.className = 'page-part';
     const { left, top, width, height } = part.area;
     // In fractions of the page, it stays in place while that is zoomed.
@@ -113,8 +110,6 @@ export class PageTile {
   }
 
   showPicture(picture: HTMLImageElement, look: number, scale: number) {
-    picture.alt = '';
-    picture.draggable = false;
     this.#shown = { look, scale };
     this.#hasFailed = false;
     if (this.#part?.look !== look) this.#dropPart();

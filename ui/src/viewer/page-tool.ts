@@ -51,6 +51,12 @@ export function isSilent(kind: LayerKind, tool: PageTool) {
   return !(tool.answers ?? ['tool']).includes(kind);
 }
 
+/** From the top. */
+export const answeringLayers = (tool: PageTool) =>
+  pageLayers.value
+    .filter(({ kind }) => !isSilent(kind, tool))
+    .toSorted((a, b) => layerKinds.indexOf(b.kind) - layerKinds.indexOf(a.kind));
+
 /** What is selected on the pages, of whatever kind: text, or annotations, or fields... */
 export interface PageSelection extends PageCommands {
   /** Something else was selected, or Escape pressed. */
@@ -86,10 +92,7 @@ export function endOneThing() {
 /** Whoever can carry the command out now; none when it has nothing to act on. */
 export function pageCommand<Name extends keyof PageCommands>(name: Name): PageCommands[Name] {
   const tool = current.value;
-  const layers = pageLayers.value
-    .filter(({ kind }) => !isSilent(kind, tool))
-    .sort((a, b) => layerKinds.indexOf(b.kind) - layerKinds.indexOf(a.kind));
-  const owners = [selected.value, tool, ...layers.map(({ commands }) => commands)];
+  const owners = [selected.value, tool, ...answeringLayers(tool).map(({ commands }) => commands)];
   const owner = owners.find((one) => one?.[name]);
   return owner?.[name]?.bind(owner) as PageCommands[Name];
 }

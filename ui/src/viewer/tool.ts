@@ -1,12 +1,13 @@
 import type { Shortcut } from '../actions/action';
 import type { PageCommands } from './layers';
+import { commands } from './page-menu';
 import { activeTool, endOneThing, pageCommand, pageSelection, pointer } from './page-tool';
 import { currentViewer } from './viewer-view';
 
 const command = <Name extends keyof PageCommands>(name: Name) =>
   currentViewer.value && pageCommand(name);
 
-function onPage(keys: string, name: Exclude<keyof PageCommands, 'move'>): Shortcut {
+function onPage({ name, keys }: (typeof commands)[number]): Shortcut {
   const run = () => {
     // What has the focus may be what goes, and the arrows are to scroll afterwards.
     if (name === 'delete' || name === 'cut') currentViewer.value?.focus();
@@ -30,12 +31,7 @@ export const shortcuts: Shortcut[] = [
     isEnabled: () => pageSelection.value !== undefined || activeTool.value !== pointer,
     run: endOneThing,
   },
-  onPage('Delete', 'delete'),
-  onPage('Ctrl+C', 'copy'),
-  onPage('Ctrl+X', 'cut'),
-  onPage('Ctrl+V', 'paste'),
-  onPage('Ctrl+D', 'duplicate'),
-  onPage('Ctrl+A', 'selectAll'),
+  ...commands.map(onPage),
   ...arrow('ArrowLeft', -1, 0),
   ...arrow('ArrowRight', 1, 0),
   ...arrow('ArrowUp', 0, -1),

@@ -14,6 +14,7 @@ import { type Comments, commentsOf } from './comments';
 import { isPlacingNote, stopNote } from './note-tool';
 import { text } from './texts';
 import { Thread } from './thread';
+import { isSame, itemsOf } from './unsaved';
 import './comments.css';
 
 const hidesDone = signal(false);
@@ -22,11 +23,7 @@ const hidesDone = signal(false);
 function standsAlone(comments: Comments) {
   const writing = comments.writing.value;
   if (!writing || 'at' in writing) return writing !== undefined;
-  const { id, page } = writing.item;
-  const threads = comments.threads.value ?? [];
-  return !threads
-    .flatMap(({ root, replies }) => [root, ...replies])
-    .some((item) => item.id === id && item.page === page);
+  return !itemsOf(comments.threads.value ?? []).some((item) => isSame(item, writing.item));
 }
 
 export function CommentsPanel({ document }: { document: OpenDocument }) {

@@ -17,7 +17,6 @@ export function drawnComments(document: OpenDocument): CommentThread[] {
       drawing: id,
       kind: drawing.kind === 'highlight' ? 'highlight' : 'markup',
       created: created === undefined ? null : new Date(created * 1000).toISOString(),
-      hasAppearance: true,
     };
     return [{ root, replies: [], resolved: false }];
   });

@@ -1,6 +1,7 @@
 import { batch, signal } from '@preact/signals';
+import type { Size } from '../../bridge/boxes';
 import { addCombineSource } from '../../bridge/combine';
-import { type PageSize, closePdf } from '../../bridge/documents';
+import { closePdf } from '../../bridge/documents';
 import {
   type ScanSettings,
   type Scanner,
@@ -22,7 +23,7 @@ export interface ScannedPage {
   path: string;
   /** Under which the engine shows it. */
   id: string;
-  size: PageSize;
+  size: Size;
 }
 
 export const scanners = signal<readonly Scanner[]>([]);

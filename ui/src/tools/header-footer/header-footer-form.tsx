@@ -13,11 +13,12 @@ import { whyNotWritten } from '../../fonts/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { StampInWork } from '../../stamps/stamp-in-work';
 import { currentViewer } from '../../viewer/viewer-view';
+import { useAnswer } from '../../widgets/answer';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { Failure } from '../../widgets/failure';
 import { bind, bindOne } from '../../widgets/field';
-import { attempt, notifyFailure } from '../../widgets/notices';
+import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { changeAnywhere, closePanel } from './entries';
 import { coverTexts, drawHeaderFooter, firstCovered } from './preview';
@@ -82,14 +83,10 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
 
   // One that is on the pages already would be found itself.
   const isNew = !entry && !stamp.isOnPages;
-  const covered = useSignal<number | undefined>(undefined);
-  useEffect(() => {
-    let isLatest = true;
-    const show = (index?: number) => isLatest && (covered.value = index);
-    if (isNew && indices && texts) firstCovered(document, settings.value, indices).then(show, notifyFailure);
-    else show();
-    return () => void (isLatest = false);
-  }, [settings.value, pages.value, isNew]);
+  const covered = useAnswer(
+    () => (isNew && indices && texts ? firstCovered(document, settings.value, indices) : undefined),
+    [settings.value, pages.value, isNew],
+  );
 
   async function apply() {
     if (stamp.isChanged || !stamp.isOnPages) await stamp.put();
@@ -108,9 +105,9 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
       <Looks settings={settings.value} change={change} />
       <PagesField {...bind(pages)} pageCount={pageCount} testId="stamp-pages" />
       <div class="tool-panel-end">
-        {covered.value !== undefined && (
+        {covered !== undefined && (
           <p class="quiet" role="status" data-testid="stamp-covers">
-            {text().covers(covered.value + 1)}
+            {text().covers(covered + 1)}
           </p>
         )}
         <Failure reason={whyOff} />

@@ -1,4 +1,4 @@
-import type { PageSize } from '../../bridge/documents';
+import type { Size } from '../../bridge/boxes';
 import { type TextSlot, textSlots } from '../../bridge/stamps';
 import type { TextBox } from '../../fonts/stamp-font';
 import type { Settings } from './settings';
@@ -52,7 +52,7 @@ export function placeOf(
   slot: TextSlot,
   { width }: TextBox,
   row: Pick<Row, 'bottom' | 'top'>,
-  page: PageSize,
+  page: Size,
   marginPts: number,
 ) {
   const margin = Math.max(marginPts, 0);

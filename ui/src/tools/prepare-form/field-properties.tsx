@@ -20,6 +20,8 @@ import { text } from './texts';
 const has = (fields: readonly PlacedField[], property: keyof Properties) =>
   fields.every(({ field: { kind } }) => kind !== 'unknown' && kinds[kind].has.includes(property));
 
+const flags = ['readOnly', 'multiline', 'password', 'comb', 'editableCombo', 'multiSelect'] as const;
+
 /** Those that fit every selected field. */
 export function FieldProperties({ tool, fields }: PropertyProps) {
   const { field } = fields[0]!;
@@ -52,12 +54,9 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
           />
         )}
         {fields.every((one) => one.field.kind !== 'pushButton') && <Flag {...props} flag="required" />}
-        {has(fields, 'readOnly') && <Flag {...props} flag="readOnly" />}
-        {has(fields, 'multiline') && <Flag {...props} flag="multiline" />}
-        {has(fields, 'password') && <Flag {...props} flag="password" />}
-        {has(fields, 'comb') && <Flag {...props} flag="comb" disabled={!canHaveCells} />}
-        {has(fields, 'editableCombo') && <Flag {...props} flag="editableCombo" />}
-        {has(fields, 'multiSelect') && <Flag {...props} flag="multiSelect" />}
+        {flags.filter((flag) => has(fields, flag)).map((flag) => (
+          <Flag key={flag} {...props} flag={flag} disabled={flag === 'comb' && !canHaveCells} />
+        ))}
       </div>
       {has(fields, 'maxLen') && <NumberProperty {...props} property="maxLen" max={9999} />}
       <div class="fields-in-row">

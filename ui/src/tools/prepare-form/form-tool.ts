@@ -11,7 +11,7 @@ import { type PagePoint, type Rect, holdsPoint, wholePage } from '../../viewer/p
 import { type Thing, ThingSelection } from '../../viewer/thing-selection';
 import { currentViewer } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
-import { type Arrangement, arrange, leastFor } from './arranging';
+import type { Arrangement } from './arranging';
 import { FieldEdits } from './field-edits';
 import { type NewKind, kinds, nameOf } from './kinds';
 import { TabOrdering } from './tab-ordering';
@@ -130,7 +130,7 @@ export class FormTool {
     return { page, rect: { ...rect, y } };
   }
 
-  arrange(how: Arrangement) {
+  arrange({ arrange, isSpacing }: Arrangement) {
     const [first] = this.selection.keys.peek();
     // The first one that was selected gives the size.
     const isFirst = ({ key }: PlacedField) => Number(key === first);
@@ -138,9 +138,9 @@ export class FormTool {
     // Space between fields of several pages means nothing.
     const pages = [...new Set(all.map(({ page }) => page))];
     const groups = pages.map((page) => all.filter((one) => one.page === page));
-    const things = (leastFor(how) > 2 ? groups : [all]).flatMap((group) => {
+    const things = (isSpacing ? groups : [all]).flatMap((group) => {
       const boxes = group.map(({ page, rect }) => scaled(rect, page.width, page.height));
-      return arrange(boxes, how).map((box, at) => {
+      return arrange(boxes).map((box, at) => {
         const { key, page } = group[at]!;
         return { key, page, rect: areaAt({ page, x: box.x / page.width, y: box.y / page.height }, box) };
       });

@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import type { PrintSheet, Size } from '../../bridge/printing';
+import type { Size } from '../../bridge/boxes';
+import type { PrintSheet } from '../../bridge/printing';
 import { Button } from '../../widgets/button';
 import { pixelRatio } from '../../widgets/pixel-ratio';
 import { placePage, sideOf } from './paper';

@@ -9,7 +9,7 @@ import { formatDay } from '../../language/pdf-date';
 import { Button } from '../../widgets/button';
 import { copyWords } from '../../widgets/clipboard';
 import { showDialog } from '../../widgets/dialog';
-import { TextField, bind } from '../../widgets/field';
+import { PasswordField } from '../../widgets/field';
 import { attempt, notify } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
 import {
@@ -138,13 +138,7 @@ function PasswordDialog({ path, close }: { path: string; close: () => void }) {
   };
   return (
     <TaskDialog title={fileName(path)} confirm={text().open} run={run} close={close}>
-      <TextField
-        label={text().password}
-        type="password"
-        {...bind(password)}
-        autoFocus
-        testId="certificate-password"
-      />
+      <PasswordField label={text().password} password={password} autoFocus testId="certificate-password" />
     </TaskDialog>
   );
 }

@@ -1,3 +1,4 @@
+import type { Size } from '../../bridge/boxes';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import { fieldsOf } from '../../forms/fields';
 import { type Rect, overlaps } from '../../viewer/places';
@@ -9,8 +10,6 @@ interface Pixels {
   width: number;
   height: number;
 }
-
-type Size = Pick<Rect, 'width' | 'height'>;
 
 /** In fractions of the page: where people sign, and the margin where they rather do not. */
 const margins = [0.08, 0.03];

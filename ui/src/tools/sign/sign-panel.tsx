@@ -5,6 +5,7 @@ import { fileName } from '../../documents/file-names';
 import { useDrawingTool } from '../../drawings/draw-tool';
 import { type Placement, askedPlace } from '../../signatures/asked-place';
 import { currentViewer } from '../../viewer/viewer-view';
+import { useAnswer } from '../../widgets/answer';
 import { Button } from '../../widgets/button';
 import { CheckField, ChoiceField, RadioField, TextField, bindOne } from '../../widgets/field';
 import { Icon } from '../../widgets/icon';
@@ -73,20 +74,13 @@ function SignForm({ document }: { document: OpenDocument }) {
   }, [asked]);
   const { isVisible } = settings.value;
   const choice = chosen.value?.info && chosen.value.isAvailable ? chosen.value : undefined;
-  const covered = useSignal('');
-  useEffect(() => {
-    let isWanted = true;
-    const tell = (word: string) => isWanted && (covered.value = word);
-    if (place.value) coveredWord(document, place.value).then(tell, notifyFailure);
-    else covered.value = '';
-    return () => (isWanted = false);
-  }, [place.value]);
+  const covered = useAnswer(() => place.value && coveredWord(document, place.value), [place.value]);
   const isPlaced = document.pages.value.some(({ id }) => id === place.value?.page.id);
   const plan = { document, choice, placement: isVisible ? place.value : undefined };
   const misses =
     (!choice && text().chooseFirst) ||
     (isVisible && !isPlaced && text().drawFirst) ||
-    (isVisible && covered.value && text().covers(covered.value)) ||
+    (isVisible && covered && text().covers(covered)) ||
     (lacksServer(choice!, settings.value) && text().serverFirst) ||
     portalMisses(plan);
 
