@@ -8,7 +8,13 @@ import { textOf } from '../text/page-texts';
 import { chosenText, selectedText } from '../text/text-selection';
 import { areaBetween, clamp, moveArea } from '../viewer/area';
 import { followOnPages } from '../viewer/dragging';
-import { type PageTool, activeTool, pointer, startPageTool } from '../viewer/page-tool';
+import {
+  type PageTool,
+  type TakenBy,
+  activeTool,
+  pointer,
+  startPageTool,
+} from '../viewer/page-tool';
 import { type PagePoint, type Rect, holdsPoint, wholePage } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
 import { attempt, refuse } from '../widgets/notices';
@@ -148,6 +154,7 @@ function toolFor(press: Press, cursor = 'var(--cursor-crosshair)'): PageTool {
       currentViewer.peek()!.focus();
       if (holdsPoint(wholePage, start.x, start.y)) void attempt(toolFor, () => press(start, event));
     },
+    place: drawInMiddle,
   };
 }
 
@@ -172,13 +179,8 @@ export function endDrawing() {
   if (usedKind()) startPageTool(pointer);
 }
 
-/** How the tool was taken up. A letter may have been typed by mistake: then Enter draws nothing. */
-let takenBy: 'button' | 'letter' = 'letter';
-
-export const canDrawWithEnter = () => takenBy === 'button' && usedKind() !== undefined;
-
 /** Takes the tool up, or puts it down if it is in use. */
-export async function useDrawingTool(kind: DrawingKind, by: typeof takenBy) {
+export async function useDrawingTool(kind: DrawingKind, by: TakenBy) {
   const document = activeDocument.peek()!;
   const reason = whyForbidden(document, 'annotate');
   if (reason) return refuse(reason);
@@ -194,17 +196,13 @@ export async function useDrawingTool(kind: DrawingKind, by: typeof takenBy) {
     signature = await (await import('./signature-dialog')).askForSignature();
     if (!signature || activeDocument.peek() !== document) return;
   }
-  takenBy = by;
-  startPageTool(tools[kind]);
+  startPageTool(tools[kind], by);
   currentViewer.peek()?.focus();
 }
 
-/** For those who use no pointer: in the middle of what is seen, to be moved and resized with the keys. */
-export function drawInMiddle() {
-  const viewer = currentViewer.peek()!;
+/** To be moved and resized with the keys. */
+function drawInMiddle(middle: PagePoint) {
   const kind = usedKind()!;
-  const { middle } = viewer;
-  if (!middle) return;
   const document = activeDocument.peek()!;
   const { page } = middle;
   endDrawing();

@@ -1,7 +1,14 @@
 import type { Shortcut } from '../actions/action';
 import type { PageCommands } from './layers';
 import { commands } from './page-menu';
-import { activeTool, endOneThing, pageCommand, pageSelection, pointer } from './page-tool';
+import {
+  activeTool,
+  canPlace,
+  endOneThing,
+  pageCommand,
+  pageSelection,
+  pointer,
+} from './page-tool';
 import { currentViewer } from './viewer-view';
 
 const command = <Name extends keyof PageCommands>(name: Name) =>
@@ -30,6 +37,15 @@ export const shortcuts: Shortcut[] = [
     keys: ['Escape'],
     isEnabled: () => pageSelection.value !== undefined || activeTool.value !== pointer,
     run: endOneThing,
+  },
+  {
+    keys: ['Enter'],
+    // On a button of the panel it presses that.
+    isEnabled: () => canPlace() && !document.activeElement?.closest('.tool-panel'),
+    run: () => {
+      const middle = currentViewer.peek()?.middle;
+      return middle && activeTool.peek().place?.(middle);
+    },
   },
   ...commands.map(onPage),
   ...arrow('ArrowLeft', -1, 0),

@@ -1,7 +1,7 @@
 import { activeDocument } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
 import { areaAt } from '../../viewer/area';
-import { type PageTool, activeTool, startPageTool } from '../../viewer/page-tool';
+import { type PageTool, type TakenBy, activeTool, startPageTool } from '../../viewer/page-tool';
 import { type PagePoint, framedRect, placeOf } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
@@ -23,28 +23,17 @@ const noteTool: PageTool = {
     event.preventDefault();
     void attempt(noteTool, () => writeAt(point));
   },
+  place: writeAt,
 };
 
 export const isPlacingNote = () => activeTool.value === noteTool;
 
-/** A letter may have been typed by mistake: then Enter places nothing. */
-let startedBy: 'button' | 'letter' = 'letter';
-
-export const canPlaceWithEnter = () => startedBy === 'button' && isPlacingNote();
-
 /** The next click on a page says where the note goes. */
-export function startNote(by: typeof startedBy) {
-  startedBy = by;
+export function startNote(by: TakenBy) {
   showTool('comments');
-  stop = startPageTool(noteTool);
+  stop = startPageTool(noteTool, by);
   // Enter and Escape are for the page now, not for the button that was pressed.
   currentViewer.peek()?.focus();
-}
-
-/** For those who use no pointer. */
-export function placeInMiddle() {
-  const { middle } = currentViewer.peek()!;
-  return middle && writeAt(middle);
 }
 
 function writeAt(point: PagePoint) {
