@@ -1,15 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import {
-  type PrintSettings,
-  type Printer,
-  endPrinting,
-  listPrinters,
-  openPrinterSettings,
-  preparePrinting,
-  printerPaper,
-  printDocument,
-} from '../../bridge/printing';
+import * as commands from '../../bridge/printing';
+import type { PrintSettings, Printer } from '../../bridge/printing';
 import { isFailure } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
 import { withRecordedDrawings } from '../../drawings/annotated';
@@ -53,7 +45,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
 
   async function refreshPrinters() {
     try {
-      printers.value = await listPrinters();
+      printers.value = await commands.listPrinters();
       listFailure.value = undefined;
     } catch (reason) {
       printers.value = [];
@@ -65,7 +57,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   useEffect(() => {
     const prepare = async () => {
       lacksTyped.value = !(await document.typed.takeOverAll());
-      return (copyId.value = (await withRecordedDrawings(document, preparePrinting)).id);
+      return (copyId.value = (await withRecordedDrawings(document, commands.preparePrinting)).id);
     };
     const copy = prepare();
     copy.catch((reason: unknown) => (copyFailure.value = reason));
@@ -74,7 +66,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
     const stopLooking = listen(window, 'focus', () => void refreshPrinters());
     return () => {
       stopLooking();
-      void copy.then(endPrinting, () => undefined);
+      void copy.then(commands.endPrinting, () => undefined);
     };
   }, []);
 
@@ -94,7 +86,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
       if (known) ownPaper.value = known.name;
     };
     // It is a suggestion: whoever prints sees the paper, and can choose another.
-    printerPaper({ printerName }).then(take, () => undefined);
+    commands.printerPaper({ printerName }).then(take, () => undefined);
   }, [printerName]);
   const indices = pagesTyped(pages.value, allPages.length);
   // A cover or a plan may have another size than what is printed.
@@ -130,7 +122,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
     };
     const name = document.name;
     try {
-      await printDocument(copyId.value, job, sheets, name);
+      await commands.printDocument(copyId.value, job, sheets, name);
     } catch (reason) {
       // A service that has gone is told as a printer that does not exist.
       await refreshPrinters();
@@ -261,7 +253,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
               kind="outlined"
               onClick={() => {
                 settingsFailure.value = undefined;
-                openPrinterSettings({ printerName: printer?.name ?? '' }).catch(
+                commands.openPrinterSettings({ printerName: printer?.name ?? '' }).catch(
                   (reason: unknown) => (settingsFailure.value = reason),
                 );
               }}
