@@ -5,13 +5,14 @@ import { dragText } from '../text/text-dragging';
 import type { PictureFile } from '../files/picture-file';
 import { fillAt } from '../forms/filling';
 import { textOf } from '../text/page-texts';
-import { chosenText, selectedText } from '../text/text-selection';
+import { chosenText, selectedAreas, selectedText } from '../text/text-selection';
 import { areaBetween, clamp, moveArea } from '../viewer/area';
 import { followOnPages } from '../viewer/dragging';
 import {
   type PageTool,
   type TakenBy,
   activeTool,
+  clearSelection,
   pointer,
   startPageTool,
 } from '../viewer/page-tool';
@@ -22,8 +23,7 @@ import { showTool } from '../workspace/use-tool';
 import { openToolPanel } from '../workspace/places';
 import { keepDrawings, showDrafts } from './drafts';
 import { drawingSelection } from './drawing-selection';
-import { type Drawing, type DrawingKind, boxedPoints, newDrawing } from './drawings';
-import { highlightSelectedText } from './highlighting';
+import { type Drawing, type DrawingKind, boxedLines, boxedPoints, newDrawing } from './drawings';
 import { lineEnd } from './line-frame';
 import { lookOf } from './looks';
 import { smooth } from './pen';
@@ -213,4 +213,16 @@ function drawInMiddle(middle: PagePoint) {
   const drawing = newPiece(kind, page, places);
   void keepDrawings(document, [drawing]);
   drawingSelection.select([drawing.id]);
+}
+
+/** One piece for each page, however many lines there are. */
+async function highlightSelectedText() {
+  const selected = selectedText.peek();
+  if (!selected) return;
+  const areas = await selectedAreas(selected);
+  const pieces = areas.map(({ page, rects }) =>
+    newDrawing({ page: page.id, kind: 'highlight', ...lookOf('highlight'), ...boxedLines(rects) }),
+  );
+  clearSelection();
+  await keepDrawings(selected.document, pieces);
 }

@@ -80,7 +80,6 @@ function SignatureDialog({ close }: { close: (picture?: PictureFile) => void }) 
         <Button
           kind="outlined"
           icon="picture"
-          testId="signature-file"
           onClick={() => void attempt(choosePicture, takeFile)}
         >
           {text().fromFile}

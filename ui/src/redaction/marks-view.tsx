@@ -27,7 +27,6 @@ export function MarksView({ document }: { document: OpenDocument }) {
         <Button
           kind="outlined"
           icon="check"
-          testId="redact-draft"
           onClick={() => void attempt(markDraft, () => markDraft(document))}
         >
           {text().markArea}
@@ -79,9 +78,8 @@ function WholePages({ document }: { document: OpenDocument }) {
         placeholder={text().wholePagesHint}
         problem={pages ? undefined : wrongPages(count)}
         {...bind(typed)}
-        testId="redact-ranges"
       />
-      <Button type="submit" kind="outlined" disabled={!indices} testId="redact-pages-mark">
+      <Button type="submit" kind="outlined" disabled={!indices}>
         {text().markThese}
       </Button>
     </form>
@@ -108,7 +106,7 @@ function MarkList({ document, marks: all }: { document: OpenDocument; marks: rea
       <header class="in-row">
         <h3>{text().list}</h3>
         <span class="spacer" />
-        <Button testId="redact-delete-all" onClick={() => void marks.remove(all)}>
+        <Button onClick={() => void marks.remove(all)}>
           {text().deleteAll}
         </Button>
       </header>
@@ -144,7 +142,6 @@ function MarkList({ document, marks: all }: { document: OpenDocument; marks: rea
                 <Button
                   icon="close"
                   title={text().deleteMark}
-                  testId="redact-delete"
                   onClick={(event) => {
                     event.stopPropagation();
                     void remove(mark);

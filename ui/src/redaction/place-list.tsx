@@ -38,7 +38,7 @@ export function PlaceList<Place extends Listed>(props: {
   /** In the order of their pages. */
   places: readonly Place[];
   label: string;
-  testId: string;
+  testId?: string;
   chosen?: string;
   /** Those that count as selected. */
   isTicked?: (place: Place) => boolean;

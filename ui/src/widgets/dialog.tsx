@@ -79,7 +79,7 @@ export function Dialog(props: DialogProps) {
         }}
       >
         <h2 id={`${id}-title`}>{title}</h2>
-        <div id={`${id}-body`} class="dialog-body">{children}</div>
+        <div id={`${id}-body`} class="dialog-body in-column">{children}</div>
         <footer class="in-row">{buttons}</footer>
       </form>
     </dialog>

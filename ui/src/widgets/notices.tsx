@@ -153,7 +153,7 @@ export function shownFailures() {
 
 export function Notices() {
   return (
-    <div class="notices" aria-live="polite">
+    <div class="notices in-column" aria-live="polite">
       <BackgroundTasks />
       {news.value.filter(isInTab).map((notice) => (
         <div key={notice.number} class={`notice in-row ${notice.isRefusal ? 'refusal' : ''}`} role="status" data-testid="notice">
@@ -164,12 +164,7 @@ export function Notices() {
               {label}
             </Button>
           ))}
-          <Button
-            icon="close"
-            title={text().dismiss}
-            testId="notice-close"
-            onClick={() => dismissNews(notice.number)}
-          />
+          <Button icon="close" title={text().dismiss} onClick={() => dismissNews(notice.number)} />
         </div>
       ))}
     </div>

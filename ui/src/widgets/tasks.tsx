@@ -32,7 +32,7 @@ export function BackgroundTasks() {
   return tasks.value
     .filter(({ isHidden }) => isHidden.value)
     .map(({ title, progress, isHidden, cancel }, index) => (
-      <div key={index} class="notice task in-row" role="status" data-testid="background-task">
+      <div key={index} class="notice task in-row" role="status">
         <p>{title}</p>
         <progress aria-label={title} value={progress.value?.done} max={progress.value?.total} />
         <Button onClick={() => (isHidden.value = false)}>{text().show}</Button>

@@ -35,7 +35,6 @@ export default {
     'That header or footer no longer exists.',
     'To zaglavlje ili podnožje više ne postoji.',
   ],
-  'This PDF has no catalog.': ['The document is damaged.', 'Dokument je oštećen.'],
   'Could not remove a header/footer object.': [
     'The header or footer could not be removed.',
     'Zaglavlje ili podnožje nije moglo da se ukloni.',

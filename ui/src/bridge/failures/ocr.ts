@@ -44,10 +44,6 @@ export default {
     'Nedostaje program za prepoznavanje teksta (Tesseract). Instalirajte paket „tesseract-ocr“.',
   ],
 
-  'Could not resolve the app data folder: {}': [
-    'The folder for the program’s own files cannot be used: {}',
-    'Fascikla za datoteke samog programa ne može da se koristi: {}',
-  ],
   ...alike(
     ['The languages could not be set up: {}', 'Jezici nisu mogli da se pripreme: {}'],
     'Could not create the OCR language folder: {}',

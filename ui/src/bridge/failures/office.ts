@@ -32,10 +32,6 @@ export default {
   'The file name is not valid.': 'Ime datoteke nije ispravno.',
 
   // The engine
-  'Could not resolve the app data folder: {}': [
-    'The folder for the program’s own files cannot be used: {}',
-    'Fascikla za datoteke samog programa ne može da se koristi: {}',
-  ],
   'Status task failed: {}': [
     'Nobody can tell whether the converter works: {}',
     'Stanje programa za pretvaranje nije moglo da se utvrdi: {}',

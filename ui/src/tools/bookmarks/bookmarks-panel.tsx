@@ -104,14 +104,12 @@ function Buttons({ bookmarks, canChange, whyOff }: {
         icon="pencil"
         title={whyOff ?? `${text().rename} (F2)`}
         disabled={isOff || !selected}
-        testId="bookmark-rename"
         onClick={() => bookmarks.rename(selected!)}
       />
       <Button
         icon="trash"
         title={whyOff ?? text().delete}
         disabled={isOff || !selected}
-        testId="bookmark-delete"
         onClick={() => bookmarks.remove(selected!)}
       />
     </>
@@ -149,7 +147,7 @@ function Bookmark({ bookmarks, row, list, drop, canChange, isPresent }: {
     <>
       <div
         id={rowId(entry.id)}
-        class="bookmark"
+        class="bookmark in-row"
         role="treeitem"
         aria-level={level + 1}
         aria-posinset={index + 1}

@@ -14,12 +14,11 @@ import { contentReading } from '../../documents/content-reading';
 import { ofDocument } from '../../documents/of-document';
 import { type OpenDocument, type Page, changedAt } from '../../documents/open-document';
 import { changeWithDrawings } from '../../drawings/annotated';
-import { without } from '../../drawings/drawings';
+import { isComment, without } from '../../drawings/drawings';
 import { clearSelection } from '../../viewer/page-tool';
 import type { Rect } from '../../viewer/places';
 import { confirm } from '../../widgets/confirm';
 import { attempt, notify, notifyFailure, withdrawFailure } from '../../widgets/notices';
-import { drawnComments } from './drawn-comments';
 import { text } from './texts';
 import {
   type NewComment,
@@ -28,6 +27,7 @@ import {
   isSame,
   itemsOf,
   nameOf,
+  newItem,
   withUnsaved,
   withoutItem,
 } from './unsaved';
@@ -326,3 +326,21 @@ const lastOn = (page: number, threads: readonly CommentThread[]) =>
     .at(-1);
 
 export const commentsOf = ofDocument((document) => new Comments(document));
+
+/** Highlights and texts that the window still keeps: comments like those in the document. */
+function drawnComments(document: OpenDocument): CommentThread[] {
+  const indices = new Map(document.pages.value.map(({ id }, index) => [id, index]));
+  return document.drawings.all.value.flatMap((drawing) => {
+    const { id, box, text, created } = drawing;
+    const page = indices.get(drawing.page);
+    if (!isComment(drawing) || page === undefined) return [];
+    const root: CommentItem = {
+      ...newItem(page, box, text ?? '', author.value),
+      id: `drawn-${id}`,
+      drawing: id,
+      kind: drawing.kind === 'highlight' ? 'highlight' : 'markup',
+      created: created === undefined ? null : new Date(created * 1000).toISOString(),
+    };
+    return [{ root, replies: [], resolved: false }];
+  });
+}

@@ -71,7 +71,7 @@ function ScannerChoice() {
   const only = known.length === 1 ? known[0] : undefined;
   if (only || scanning.activity.value === 'scanning') {
     return (
-      <div class="scanner-name">
+      <div class="scanner-name in-row">
         <strong>{(only ?? scanning.chosen.value)?.name}</strong>
         {only && !scanning.chosen.value && scanning.failure.value !== undefined && (
           <Button kind="outlined" onClick={() => scanning.open(only, lastUnit(only))}>
@@ -108,10 +108,10 @@ function ScanProgress() {
     };
   }, []);
   return (
-    <div class="scan-progress" ref={element}>
+    <div class="scan-progress in-row" ref={element}>
       <progress aria-label={text().scanning(0)} />
       <span role="status">{text().scanning(scanning.arrived.value)}</span>
-      <Button kind="outlined" testId="scan-stop" onClick={scanning.stopScan}>
+      <Button kind="outlined" onClick={scanning.stopScan}>
         {text().stop}
       </Button>
     </div>

@@ -56,11 +56,7 @@ export function CropPanel({ document }: { document: OpenDocument }) {
       >
         {text().crop}
       </Button>
-      <Button
-        kind="outlined"
-        testId="crop-reset"
-        onClick={() => apply((indices) => showWholePages(document, indices))}
-      >
+      <Button kind="outlined" onClick={() => apply((indices) => showWholePages(document, indices))}>
         {text().showAll}
       </Button>
       <p class="quiet">{text().stays}</p>

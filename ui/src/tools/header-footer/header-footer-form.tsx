@@ -106,13 +106,13 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
       <PagesField {...bind(pages)} pageCount={pageCount} testId="stamp-pages" />
       <div class="tool-panel-end">
         {covered !== undefined && (
-          <p class="quiet" role="status" data-testid="stamp-covers">
+          <p class="quiet" role="status">
             {text().covers(covered + 1)}
           </p>
         )}
         <Failure reason={whyOff} />
         <div class="panel-buttons ends">
-          <Button kind="outlined" testId="stamp-cancel" onClick={cancel}>
+          <Button kind="outlined" onClick={cancel}>
             {text().cancel}
           </Button>
           <Button
@@ -254,7 +254,6 @@ function Looks({ settings, change }: PartProps) {
           min={1}
           max={400}
           digits={1}
-          testId="stamp-size"
           {...bindOne(settings, change, 'fontSize')}
         />
         <ColourField
@@ -270,14 +269,12 @@ function Looks({ settings, change }: PartProps) {
           min={0}
           max={200}
           digits={1}
-          testId="stamp-margin"
           onChange={(margin) => change({ marginPts: margin * pointsPerMillimetre })}
         />
         <NumberField
           label={text().first}
           min={-99999}
           max={999999}
-          testId="stamp-first"
           {...bindOne(settings, change, 'startNumber')}
         />
       </div>

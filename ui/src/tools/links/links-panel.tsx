@@ -59,7 +59,7 @@ function AddressForm({ tool }: { tool: LinkTool }) {
   return (
     <form
       ref={form}
-      class="link-form"
+      class="link-form in-column"
       onSubmit={(event) => {
         event.preventDefault();
         end(true);
@@ -124,7 +124,7 @@ function LinkRow({ tool, link }: { tool: LinkTool; link: PlacedLink }) {
       >
         {link.url || text().empty}
       </button>
-      <Button icon="trash" title={text().remove} testId="link-delete" onClick={remove} />
+      <Button icon="trash" title={text().remove} onClick={remove} />
     </li>
   );
 }

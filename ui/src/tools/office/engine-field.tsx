@@ -74,12 +74,12 @@ export function EngineField() {
       {!isReady && <Failure reason={failure.value} testId="dialog-error" />}
       <div class="fields-in-row">
         {action && (
-          <Button kind="outlined" testId="office-install" onClick={() => void install().catch(notifyFailure)}>
+          <Button kind="outlined" onClick={() => void install().catch(notifyFailure)}>
             {action}
           </Button>
         )}
         {!isReady && (
-          <Button kind="outlined" testId="office-check" onClick={() => void askForEngine()}>
+          <Button kind="outlined" onClick={() => void askForEngine()}>
             {text().checkAgain}
           </Button>
         )}

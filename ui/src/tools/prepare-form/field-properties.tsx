@@ -10,10 +10,10 @@ import type { PlacedField } from '../../forms/fields';
 import { ColourInput } from '../../widgets/colour-field';
 import { DocumentTextField } from '../../widgets/document-field';
 import { CheckField, ChoiceField } from '../../widgets/field';
+import { NumberField } from '../../widgets/number-field';
 import { type PropertyProps, common, idOf, typedName } from './chosen-fields';
 import type { FormTool } from './form-tool';
 import { kinds } from './kinds';
-import { NumberProperty } from './number-property';
 import { OptionList } from './option-list';
 import { text } from './texts';
 
@@ -45,7 +45,7 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
       {has(fields, 'options') && <OptionList {...props} />}
       {hasStartValue(fields) && <StartValue {...props} />}
       {words('tooltip', (one) => one.tooltip, text().tooltipHint)}
-      <div class="field-checks">
+      <div class="field-checks in-column">
         {isAlone && has(fields, 'checkedByDefault') && (
           <CheckField
             label={text().checkedByDefault}
@@ -68,7 +68,6 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
             label={text().alignment}
             choices={text().alignments.map((label, at) => ({ value: String(at), label }))}
             value={String(common(fields, (one) => one.alignment))}
-            testId="field-alignment"
             onChange={(alignment) => void tool.update(fields, { alignment: Number(alignment) })}
           />
         )}
@@ -101,6 +100,33 @@ function WordsProperty({ tool, fields, property, value, hint }: PropertyProps & 
       testId={`field-${property}`}
       onCommit={(typed) => tool.update(fields, { [property]: typed })}
     />
+  );
+}
+
+/** Counts when it is left, or Enter is pressed: every digit would be a step to undo. */
+function NumberProperty({ tool, fields, property, ...limits }: PropertyProps & {
+  property: 'maxLen' | 'fontSizePt';
+  max: number;
+  digits?: number;
+}) {
+  const { typed } = tool.document;
+  const name = typedName(fields, property);
+  const shown = common(fields, (field) => field[property] ?? 0);
+  const commit = (number: string) => tool.update(fields, { [property]: Number(number) });
+  const leave = () => void typed.takeOver(name);
+  return (
+    <div onFocusOut={leave} onKeyDown={(event) => event.key === 'Enter' && leave()}>
+      <NumberField
+        {...limits}
+        label={text()[property]}
+        value={Number(typed.of(name) ?? shown ?? 0)}
+        min={0}
+        testId={`field-${property}`}
+        onChange={(number) =>
+          number === shown ? typed.forget(name) : typed.set(name, String(number), commit)
+        }
+      />
+    </div>
   );
 }
 

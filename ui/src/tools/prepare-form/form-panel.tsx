@@ -136,18 +136,14 @@ function OrderPart({ tool }: { tool: FormTool }) {
       <h3>{text().orderTitle(currentPage.value + 1)}</h3>
       <p class="quiet">{text().orderHint}</p>
       <div class="panel-buttons">
-        <Button kind="outlined" testId="order-rows" onClick={() => void setBy('rows')}>
+        <Button kind="outlined" onClick={() => void setBy('rows')}>
           {text().rows}
         </Button>
-        <Button kind="outlined" testId="order-columns" onClick={() => void setBy('columns')}>
+        <Button kind="outlined" onClick={() => void setBy('columns')}>
           {text().columns}
         </Button>
       </div>
-      <Button
-        kind="primary"
-        testId="order-done"
-        onClick={() => void attempt(tool, () => tool.ordering.finish())}
-      >
+      <Button kind="primary" onClick={() => void attempt(tool, () => tool.ordering.finish())}>
         {text().done}
       </Button>
     </>

@@ -150,12 +150,12 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
       close={close}
     >
       <div class="print-layout">
-        <div class="print-fields">
+        <div class="print-fields in-column">
           <Failure reason={copyFailure.value} />
           {lacksTyped.value && <Failure reason={text().withoutTyped} />}
           {hasMarks && <p class="field-hint">{text().withoutMarks}</p>}
           {/* In one element, so that what has the focus below is not moved when they arrive. */}
-          <div class="print-printer">
+          <div class="print-printer in-column">
             {printer ? (
               <ChoiceField
                 label={text().printer}
@@ -183,10 +183,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
           <div class="print-pages">
             <PagesField {...bind(pages)} pageCount={allPages.length} testId="print-pages" />
             {allPages.length > 1 && (
-              <Button
-                testId="print-this-page"
-                onClick={() => (pages.value = String(document.currentPage.peek() + 1))}
-              >
+              <Button onClick={() => (pages.value = String(document.currentPage.peek() + 1))}>
                 {text().thisPage}
               </Button>
             )}

@@ -24,10 +24,10 @@ export function SheetPreview({ copyId, sheets, pages, isGrey, isTwoSided }: {
   }, [sheets.length]);
   const place = Math.min(chosen.value, sheets.length - 1);
   const sheet = sheets[place];
-  if (!sheet) return <div class="print-preview" />;
+  if (!sheet) return <div class="print-preview in-column" />;
   const side = isTwoSided ? sideOf(sheets, place) : undefined;
   return (
-    <div class="print-preview">
+    <div class="print-preview in-column">
       <div class="print-sheet-room" style={{ height: `${largest.height}px` }}>
         <Sheet copyId={copyId} sheet={sheet} pages={pages} isGrey={isGrey} />
       </div>
@@ -36,7 +36,6 @@ export function SheetPreview({ copyId, sheets, pages, isGrey, isTwoSided }: {
           icon="chevronLeft"
           title={text().previous}
           disabled={place <= 0}
-          testId="print-previous"
           onClick={() => (chosen.value = place - 1)}
         />
         <span data-testid="print-sheet">
@@ -48,7 +47,6 @@ export function SheetPreview({ copyId, sheets, pages, isGrey, isTwoSided }: {
           icon="chevronRight"
           title={text().next}
           disabled={place >= sheets.length - 1}
-          testId="print-next"
           onClick={() => (chosen.value = place + 1)}
         />
       </div>

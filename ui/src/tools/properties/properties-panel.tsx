@@ -57,7 +57,7 @@ function InfoFields({ document, inFile }: { document: OpenDocument; inFile: Docu
     />
   );
   return (
-    <div ref={fields} class="info-fields">
+    <div ref={fields} class="info-fields in-column">
       {field('title', text().documentTitle, 'info-title')}
       {field('author', text().author, 'info-author')}
       {field('subject', text().subject, 'info-subject')}

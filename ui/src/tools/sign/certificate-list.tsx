@@ -40,7 +40,7 @@ export function CertificateList() {
     >
       <span class="field-label">{text().certificate}</span>
       {/* Always as high: what is found late must not push away what people are about to click. */}
-      <div class="certificates-found">
+      <div class="certificates-found in-column">
         {choices.value.length === 0 && !isLooking.value && <p class="quiet">{text().noCertificates}</p>}
         {choices.value.map((choice) => (
           <Certificate key={choice.key} choice={choice} />
@@ -51,7 +51,7 @@ export function CertificateList() {
         <Button kind="outlined" testId="certificate-file" onClick={() => void attempt(addFile, chooseFile)}>
           {text().fromFile}
         </Button>
-        <Button kind="outlined" testId="look-again" onClick={() => void look()}>
+        <Button kind="outlined" onClick={() => void look()}>
           {text().lookAgain}
         </Button>
       </div>

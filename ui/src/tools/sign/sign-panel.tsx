@@ -40,7 +40,7 @@ function Result({ result }: { result: SignatureResult }) {
   const missing = result.ltvMissing.map(({ data, certificate }) => text().missing[data](certificate));
   const show = () => window.orvan.shell.revealInFolder(outputPath).catch(notifyFailure);
   return (
-    <div class="sign-result outcome" data-testid="sign-result">
+    <div class="sign-result outcome in-column" data-testid="sign-result">
       <p>
         <Icon name="check" />
         <strong>{text().signed(fileName(outputPath))}</strong>
@@ -186,7 +186,7 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
     currentViewer.value?.reveal(index, free.rect);
   };
   return (
-    <div class="sign-box">
+    <div class="sign-box in-column">
       <Button kind="outlined" testId="put-box" onClick={() => void attempt(freeBox, putHere)}>
         {text().putHere(index + 1)}
       </Button>
@@ -209,7 +209,7 @@ function Words() {
       {isVisible && (
         <TextField label={text().name} placeholder={ownerName.value} {...bindSetting('name')} />
       )}
-      <TextField label={text().reason} testId="sign-reason" {...bindSetting('reason')} />
+      <TextField label={text().reason} {...bindSetting('reason')} />
       <TextField label={text().place} {...bindSetting('place')} />
       <TextField label={text().contact} {...bindSetting('contact')} />
       {isVisible && (
@@ -238,7 +238,6 @@ function Proofs() {
         <TextField
           label={text().server}
           placeholder="https://"
-          testId="timestamp-server"
           {...bindSetting('timestampServer')}
         />
       )}
