@@ -1,13 +1,31 @@
 import { frameActions } from '../app/actions';
+import { focusPageField } from '../app/page-field';
 import { toolShortcuts, tools } from '../tools/tool';
+import { endOneThing } from '../viewer/page-tool';
+import { currentViewer } from '../viewer/viewer-view';
 import { isDialogOpen } from '../widgets/dialog';
+import { canCloseLine, closeLastLine } from '../widgets/strip-line';
 import { focusPages } from '../workspace/keep-focus';
 import { moveInList } from '../workspace/parts';
+import { openToolPanel } from '../workspace/places';
 import { canUse, useTool } from '../workspace/use-tool';
 import { type Shortcut, isEnabled, perform } from './action';
 import { combinationOf, focusOf, isForWindow, keepsKeys } from './keys';
-import { pageShortcuts } from './page-shortcuts';
 import { stepInTyping } from './typing-steps';
+
+/** What keys do on the pages when nothing there has use for them: see `viewer/tool.ts` for the others. */
+export const pageShortcuts: Shortcut[] = [
+  { keys: ['Ctrl+L'], run: focusPageField },
+  { keys: ['Home', 'Ctrl+Home'], run: () => currentViewer.value?.goToPage(0) },
+  { keys: ['End', 'Ctrl+End'], run: () => currentViewer.value?.goToEnd() },
+  { keys: ['PageUp'], run: () => currentViewer.value?.scrollByScreen(-1) },
+  { keys: ['PageDown'], run: () => currentViewer.value?.scrollByScreen(1) },
+  {
+    keys: ['Escape'],
+    isEnabled: () => currentViewer.value !== undefined || canCloseLine(),
+    run: () => endOneThing() || closeLastLine() || (openToolPanel.value = undefined),
+  },
+];
 
 /** In the order in which they are asked. */
 function allShortcuts(): Shortcut[] {

@@ -61,3 +61,14 @@ export function keepsKeys(focus: Focus, keys: string) {
   if (focus === 'other') return false;
   return isPlain(keys) || onSelection.test(keys) || (focus === 'text' && onTyping.test(keys));
 }
+
+/**
+ * For `keydown`: what these keys do in their place, and nowhere else then. "Enter" is also that with others,
+ * unless there is a "Ctrl+Enter".
+ */
+export const onKeys = (acts: Partial<Record<string, () => unknown>>) => (event: KeyboardEvent) => {
+  const act = (event.ctrlKey && acts[`Ctrl+${event.key}`]) || acts[event.key];
+  if (!act) return;
+  event.preventDefault();
+  act();
+};

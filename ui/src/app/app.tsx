@@ -1,6 +1,8 @@
 import { useEffect } from 'preact/hooks';
 import { activeDocument, documents } from '../documents/documents';
+import { dropTarget, filesOver } from '../files/dropping';
 import { Dialogs } from '../widgets/dialog';
+import { Icon } from '../widgets/icon';
 import { Notices } from '../widgets/notices';
 import { DocumentView } from '../workspace/document-view';
 import { FailureLines } from '../workspace/failure-lines';
@@ -8,10 +10,10 @@ import { LeftSide } from '../workspace/left-side';
 import { isPagesPanelLarge, openTab } from '../workspace/places';
 import { ToolPanel } from '../workspace/tool-panel';
 import { ToolRail } from '../workspace/tool-rail';
-import { DropHint } from './drop-hint';
 import { openings } from '../files/opening';
 import { StartPage } from './start-page';
 import { Tabs } from './tabs';
+import { text } from './texts';
 import { Toolbar } from './toolbar';
 
 export function App() {
@@ -42,5 +44,18 @@ export function App() {
       {!isReading && <Notices />}
       <Dialogs />
     </>
+  );
+}
+
+function DropHint() {
+  // What else takes files shows itself where they would go.
+  if (!filesOver.value || dropTarget.value) return null;
+  return (
+    <div class="drop-hint" data-testid="drop-hint">
+      <p>
+        <Icon name="folder" />
+        {text().dropToOpen}
+      </p>
+    </div>
   );
 }

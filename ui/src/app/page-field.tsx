@@ -28,7 +28,7 @@ export function PageField({ document }: { document: OpenDocument }) {
 
   return (
     <form
-      class="page-field"
+      class="page-field in-row"
       onSubmit={(event) => {
         event.preventDefault();
         go();

@@ -39,7 +39,6 @@ function DefaultProgram() {
       ) : (
         <Button
           kind="outlined"
-          testId="make-default"
           onClick={() => void setDefaultPdfHandler().then(askWhetherDefault).catch(notifyFailure)}
         >
           {text().makeDefault}

@@ -16,7 +16,7 @@ export function StartPage() {
   return (
     <main ref={page} class="start-page" tabIndex={-1} data-testid="start-page">
       <div class="start-content">
-        <section class="start-open">
+        <section class="start-open in-column">
           <picture>
             <source srcset="/orvan_logo_white.png" media="(prefers-color-scheme: dark)" />
             <img class="logo" src="/orvan_logo_black.png" alt="OrvanPDF" />
@@ -76,8 +76,8 @@ function RecentFiles() {
               onClick={() => openFiles([path])}
             >
               <Icon name="document" />
-              <span class="recent-name">{fileName(path)}</span>
-              <span class="quiet">{folderOf(path)}</span>
+              <span class="recent-name one-line">{fileName(path)}</span>
+              <span class="quiet one-line">{folderOf(path)}</span>
             </button>
             <Button icon="close" title={text().removeRecent} onClick={() => forgetFile(path)} />
           </li>

@@ -15,14 +15,13 @@ export function Tabs() {
   const isStartPage = activeDocument.value === undefined;
   const strip = useRef<HTMLDivElement>(null);
   const isTooLong = useSignal(false);
-  useLayoutEffect(() => {
+  const measure = () => {
     const { scrollWidth, clientWidth } = strip.current!;
     isTooLong.value = scrollWidth > clientWidth;
-  });
+  };
+  useLayoutEffect(measure);
   useEffect(() => {
-    const observer = new ResizeObserver(([{ target }]) => {
-      isTooLong.value = target.scrollWidth > target.clientWidth;
-    });
+    const observer = new ResizeObserver(measure);
     observer.observe(strip.current!);
     return () => observer.disconnect();
   }, []);
@@ -30,7 +29,7 @@ export function Tabs() {
     <div class="tabs" onMouseDown={keepFocusOnPages}>
       <button
         type="button"
-        class="tab home"
+        class="tab home in-row"
         title={text().startPage}
         aria-label={text().startPage}
         aria-current={isStartPage ? 'page' : undefined}
@@ -50,23 +49,18 @@ export function Tabs() {
         {openings.value.map((opening) => (
           <div
             key={opening.number}
-            class="tab opening"
+            class="tab opening in-row"
             role="status"
             title={opening.newName === undefined ? opening.path : shownName(opening)}
           >
             <progress aria-label={text().opening(shownName(opening))} />
-            <span class="tab-name">{shownName(opening)}</span>
-            <Button
-              icon="close"
-              title={text().cancel}
-              testId="cancel-opening"
-              onClick={opening.cancel}
-            />
+            <span class="tab-name one-line">{shownName(opening)}</span>
+            <Button icon="close" title={text().cancel} onClick={opening.cancel} />
           </div>
         ))}
       </div>
       {isTooLong.value && (
-        <MenuButton title={text().allTabs} testId="all-tabs" entries={allTabs}>
+        <MenuButton title={text().allTabs} entries={allTabs}>
           <Icon name="chevronDown" />
         </MenuButton>
       )}
@@ -99,7 +93,7 @@ function Tab({ document }: { document: OpenDocument }) {
   return (
     <div
       ref={element}
-      class={`tab ${isActive ? 'active' : ''}`}
+      class={`tab in-row ${isActive ? 'active' : ''}`}
       role="presentation"
       title={document.newName.value === undefined ? document.path.value : document.name}
       onAuxClick={(event) => event.button === 1 && void closeDocument(document)}
@@ -107,7 +101,7 @@ function Tab({ document }: { document: OpenDocument }) {
       <button
         type="button"
         role="tab"
-        class="tab-name"
+        class="tab-name one-line"
         aria-label={isUnsaved ? `${document.name}, ${text().unsaved}` : undefined}
         aria-selected={isActive}
         data-testid="tab"

@@ -4,9 +4,6 @@ import { texts } from '../language/language';
 export const text = texts({
   open: ['Open…', 'Otvori…'],
   openShort: ['Open', 'Otvori'],
-  save: ['Save', 'Sačuvaj'],
-  saveAs: ['Save as…', 'Sačuvaj kao…'],
-  close: ['Close', 'Zatvori'],
   undo: ['Undo', 'Opozovi'],
   redo: ['Redo', 'Ponovi'],
   zoomIn: ['Zoom in', 'Uvećaj'],
@@ -27,7 +24,6 @@ export const text = texts({
   tabs: ['Open documents', 'Otvoreni dokumenti'],
   allTabs: ['All open files', 'Sve otvorene datoteke'],
   startPage: ['Start page', 'Početna strana'],
-  tools: ['Tools', 'Alati'],
   pageNumber: ['Page number', 'Broj strane'],
   ofPages: (count: number) => [`of ${count}`, `od ${count}`],
   zoomTo: ['Zoom', 'Uvećanje'],
@@ -47,7 +43,6 @@ export const text = texts({
   removeRecent: ['Remove from this list', 'Ukloni sa spiska'],
 
   opening: (name: string) => [`Opening ${name}`, `Otvaranje: ${name}`],
-  cancel: ['Cancel', 'Odustani'],
   unsaved: ['Unsaved changes', 'Nesačuvane izmene'],
   continued: [
     'The window had to start anew. Your documents and changes are still here.',
@@ -58,5 +53,4 @@ export const text = texts({
   defaultProgram: ['Default program for PDF files', 'Podrazumevani program za PDF datoteke'],
   isDefault: ['PDF files open in OrvanPDF.', 'PDF datoteke se otvaraju u programu OrvanPDF.'],
   makeDefault: ['Open PDF files in OrvanPDF', 'Otvaraj PDF datoteke u programu OrvanPDF'],
-  done: ['Done', 'Gotovo'],
 });

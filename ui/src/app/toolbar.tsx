@@ -17,12 +17,12 @@ import { text } from './texts';
 export function Toolbar({ document }: { document: OpenDocument }) {
   return (
     <div
-      class="toolbar"
+      class="toolbar in-row"
       role="toolbar"
       aria-label={text().tools}
       onMouseDown={keepFocusOnPages}
     >
-      <div class="toolbar-side">
+      <div class="toolbar-side in-row">
         <ActionButton name="open" />
         <ActionButton name="save" />
         {tools().filter((tool) => tool.isInToolbar).map((tool) => (
@@ -38,7 +38,7 @@ export function Toolbar({ document }: { document: OpenDocument }) {
       <PageField document={document} />
       <span class="divider" />
       <ZoomField />
-      <div class="toolbar-side end">
+      <div class="toolbar-side end in-row">
         <MenuButton title={text().menu} testId="menu" entries={mainMenu}>
           <Icon name="more" />
         </MenuButton>
@@ -123,7 +123,7 @@ function ZoomField() {
     })),
   ];
   return (
-    <div class="zoom-field">
+    <div class="zoom-field in-row">
       <ActionButton name="zoom-out" />
       <MenuButton title={text().zoomTo} value={zoom} testId="zoom" entries={entries}>
         <span class="zoom-value">{zoom ?? '–'}</span>

@@ -1,11 +1,14 @@
 import { documentCommand } from './command';
 
-/** A rectangle in fractions of a page's box, from its top left corner; y grows downwards. */
-export interface Rect {
-  x: number;
-  y: number;
+export interface Size {
   width: number;
   height: number;
+}
+
+/** A rectangle in fractions of a page's box, from its top left corner; y grows downwards. */
+export interface Rect extends Size {
+  x: number;
+  y: number;
 }
 
 /** As good as the same: places come back with fewer digits. */

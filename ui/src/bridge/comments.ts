@@ -17,7 +17,6 @@ export interface CommentItem {
   /** Such as 2024-03-01T14:05:09+01:00. */
   created: string | null;
   modified: string | null;
-  hasAppearance: boolean;
   /** Of one that the window keeps among the document's drawings: its `id` there. */
   drawing?: number;
   /** It fills its place, as pictures and text boxes do. Only the window's own list tells. */
@@ -27,7 +26,6 @@ export interface CommentItem {
    * fractions; known where `isSolid` is.
    */
   strokes?: readonly (readonly number[])[];
-  color: [red: number, green: number, blue: number] | null;
 }
 
 export interface CommentThread {

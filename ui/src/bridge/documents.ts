@@ -1,14 +1,10 @@
+import type { Size } from './boxes';
 import { command, documentCommand } from './command';
 import type { AnnotationInput } from './drawings';
 
-export interface PageSize {
-  /** In PDF points, as displayed. */
-  width: number;
-  height: number;
-}
-
 export interface DocumentMeta {
-  pageSizes: PageSize[];
+  /** In points, as displayed. */
+  pageSizes: Size[];
 }
 
 /** What commands answer that change the pages. */

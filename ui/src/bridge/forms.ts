@@ -83,6 +83,9 @@ export interface FormListing {
   isLeftOpen: boolean;
 }
 
+/** Names a field for all commands. */
+type FieldPlace = Pick<FormField, 'page' | 'annotIndex'>;
+
 export const listFormFields = documentCommand<FormListing>('list_form_fields');
 
 /** With the pages that may look otherwise now. */
@@ -112,10 +115,9 @@ export interface TypedField {
 }
 
 /** `scale` counts the picture's pixels for a point. */
-export const typedField = documentCommand<
-  TypedField,
-  { page: number; annotIndex: number; patch: FieldPatch; scale: number }
->('typed_field');
+export const typedField = documentCommand<TypedField, FieldPlace & { patch: FieldPatch; scale: number }>(
+  'typed_field',
+);
 
 export type FieldPatch =
   | { kind: 'text'; value: string }
@@ -155,9 +157,7 @@ export const setFormScriptsEnabled = documentCommand<FormEdit, { enabled: boolea
 );
 
 /** All of them, or those that a button of the form is for. */
-export const resetFormFields = documentCommand<FormChanged, { page?: number; annotIndex?: number }>(
-  'reset_form_fields',
-);
+export const resetFormFields = documentCommand<FormChanged, Partial<FieldPlace>>('reset_form_fields');
 
 export interface NewFieldOptions {
   /** Radio buttons with the same one belong together; a new name begins a group. */
@@ -171,39 +171,25 @@ export const createFormField = documentCommand<
   { page: number; rect: Rect; kind: FieldKind; opts: NewFieldOptions }
 >('create_form_field');
 
+export type FieldFlag = 'required' | 'readOnly' | 'multiline' | 'password' | 'comb' | 'editableCombo' | 'multiSelect';
+export type FieldWords = 'name' | 'tooltip' | 'caption' | 'export' | 'defaultValue';
+type FieldNumber = 'maxLen' | 'fontSizePt' | 'alignment';
+export type ColouredPart = 'textColor' | 'borderColor' | 'fillColor';
+
 /** What is left out stays as it is. Empty texts and lists, and a `maxLen` of 0, remove what was there. */
-export interface FieldProperties {
-  name?: string;
-  tooltip?: string;
-  required?: boolean;
-  readOnly?: boolean;
-  multiline?: boolean;
-  password?: boolean;
-  comb?: boolean;
-  maxLen?: number;
-  options?: readonly FieldOption[];
-  defaultValue?: string;
-  fontSizePt?: number;
-  alignment?: number;
-  editableCombo?: boolean;
-  multiSelect?: boolean;
-  export?: string;
-  checkedByDefault?: boolean;
-  textColor?: readonly number[];
-  borderColor?: readonly number[];
-  fillColor?: readonly number[];
-  caption?: string;
-}
+export type FieldProperties = Partial<
+  Record<FieldFlag | 'checkedByDefault', boolean> &
+    Record<FieldWords, string> &
+    Record<FieldNumber, number> &
+    Record<ColouredPart, readonly number[]> & { options: readonly FieldOption[] }
+>;
 
-export const updateFormField = documentCommand<
-  FormChanged,
-  { page: number; annotIndex: number; props: FieldProperties }
->('update_form_field');
-
-type FieldMove = Pick<FormField, 'page' | 'annotIndex' | 'rect'>;
+export const updateFormField = documentCommand<FormChanged, FieldPlace & { props: FieldProperties }>(
+  'update_form_field',
+);
 
 /** All of them or none. */
-export const batchMoveFormFields = documentCommand<FormChanged, { moves: FieldMove[] }>(
+export const batchMoveFormFields = documentCommand<FormChanged, { moves: (FieldPlace & { rect: Rect })[] }>(
   'batch_move_form_fields',
 );
 
@@ -214,11 +200,7 @@ export const setFormTabOrder = documentCommand<FormChanged, { page: number; mode
   'set_form_tab_order',
 );
 
-export const deleteFormField = documentCommand<FormChanged, { page: number; annotIndex: number }>(
-  'delete_form_field',
-);
+export const deleteFormField = documentCommand<FormChanged, FieldPlace>('delete_form_field');
 
 /** The copy is the last of its page, and lies a little aside. */
-export const duplicateFormField = documentCommand<FormChanged, { page: number; annotIndex: number }>(
-  'duplicate_form_field',
-);
+export const duplicateFormField = documentCommand<FormChanged, FieldPlace>('duplicate_form_field');

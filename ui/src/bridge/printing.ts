@@ -1,3 +1,4 @@
+import type { Rect, Size } from './boxes';
 import type { OpenedDocument } from './documents';
 import { command, documentCommand, invoke } from './command';
 
@@ -5,11 +6,6 @@ export interface Printer {
   name: string;
   isOnline: boolean;
   status: 'Disabled' | 'Printing' | 'Ready';
-}
-
-export interface Size {
-  width: number;
-  height: number;
 }
 
 export interface PrintSheet {
@@ -21,7 +17,7 @@ export interface PrintSheet {
   /** In points, as all sizes here. */
   sourceSize: Size;
   paperSize: Size;
-  placedRect: Size & { x: number; y: number };
+  placedRect: Rect;
   sourceScale: number;
 }
 

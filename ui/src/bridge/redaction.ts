@@ -3,12 +3,8 @@ import { asShown, documentCommand, invoke, readingCommand } from './command';
 import type { ContentChanged } from './documents';
 
 /** An area that is to be blacked out and has not been yet. */
-export interface RedactMark {
+export interface RedactMark extends RedactArea {
   id: string;
-  page: number;
-  /** In fractions of the visible page as displayed. */
-  rect: Rect;
-  fill: [red: number, green: number, blue: number];
   /** Others were made by another program: they are applied, but cannot be changed. */
   owned: boolean;
 }

@@ -1,6 +1,6 @@
 import type { Rect } from './boxes';
 import { command, documentCommand, invoke } from './command';
-import type { AnnotationInput } from './drawings';
+import type { AnnotationInput, Color } from './drawings';
 
 interface FontFlags {
   bold: boolean;
@@ -10,10 +10,7 @@ interface FontFlags {
 }
 
 /** Each from 0 to 255. */
-export interface RgbaColor {
-  r: number;
-  g: number;
-  b: number;
+export interface RgbaColor extends Color {
   a: number;
 }
 

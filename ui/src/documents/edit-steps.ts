@@ -4,12 +4,15 @@ import type { MarkChange } from '../redaction/mark-changes';
 import type { Step } from './history';
 import { type Page, newPage } from './page';
 
-interface Former {
-  content?: { snapshot: KeptBytes; pages: readonly Page[] };
+interface FormerChoices {
   /** Null where none was typed. */
   info?: DocumentInfo | null;
   drawings?: DrawingChange;
   marks?: MarkChange;
+}
+
+interface Former extends FormerChoices {
+  content?: { snapshot: KeptBytes; pages: readonly Page[] };
 }
 
 /** Brings back former content, information, drawings or marks; what is not named stays. */
@@ -24,14 +27,11 @@ export function editStep(state: number, former: Former): EditStep {
 }
 
 /** A step as another page of the window can take it up. */
-export interface StepMemory {
+export interface StepMemory extends FormerChoices {
   state: number;
   snapshot?: KeptBytes;
   /** The `id`s of the pages, where they are not those of the step before it in the list. */
   pages?: readonly number[];
-  info?: DocumentInfo | null;
-  drawings?: DrawingChange;
-  marks?: MarkChange;
 }
 
 /** `present` are the `id`s of the pages as they are now. */

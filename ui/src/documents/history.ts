@@ -1,13 +1,10 @@
 /** What it takes to go one step back or forward, and how much memory that holds. */
 export interface Step {
   bytes: number;
+  /** Given by the history: the oldest go first. */
+  age?: number;
   /** Frees the memory; called once the step is not needed any more. */
   release(): void;
-}
-
-interface Entry<S> {
-  step: S;
-  age: number;
 }
 
 /**
@@ -50,28 +47,26 @@ export class HistoryMemory {
   }
 }
 
-const stepOf = <S>(entry: Entry<S>) => entry.step;
-
 /** Undo and redo. Taking a step answers the step that leads back. */
 export class History<S extends Step> {
-  #past: Entry<S>[] = [];
-  #future: Entry<S>[] = [];
+  #past: S[] = [];
+  #future: S[] = [];
 
   constructor(private memory: HistoryMemory) {
     memory.add(this);
   }
 
   get nextUndo() {
-    return this.#past.at(-1)?.step;
+    return this.#past.at(-1);
   }
 
   get nextRedo() {
-    return this.#future.at(-1)?.step;
+    return this.#future.at(-1);
   }
 
   /** Both lists begin with the farthest step. */
   get steps() {
-    return { past: this.#past.map(stepOf), future: this.#future.map(stepOf) };
+    return { past: [...this.#past], future: [...this.#future] };
   }
 
   /** Takes up the steps of a former history. */
@@ -81,7 +76,7 @@ export class History<S extends Step> {
   }
 
   get bytes() {
-    return [...this.#past, ...this.#future].reduce((sum, { step }) => sum + step.bytes, 0);
+    return [...this.#past, ...this.#future].reduce((sum, { bytes }) => sum + bytes, 0);
   }
 
   /** Infinity when nothing may be dropped. */
@@ -91,7 +86,7 @@ export class History<S extends Step> {
 
   /** Notes a change that was made, given the step that undoes it. */
   record(step: S) {
-    for (const entry of this.#future.splice(0)) entry.step.release();
+    for (const former of this.#future.splice(0)) former.release();
     this.#push(this.#past, step);
   }
 
@@ -106,33 +101,34 @@ export class History<S extends Step> {
   /** Undoes a change that was never finished: nothing leads forward to it again. */
   async abandon(take: (step: S) => Promise<S>) {
     await this.undo(take);
-    this.#future.pop()?.step.release();
+    this.#future.pop()?.release();
   }
 
   /** Answers the memory freed. */
   dropOldest() {
-    const step = this.#droppable()?.shift()?.step;
+    const step = this.#droppable()?.shift();
     step?.release();
     return step?.bytes ?? 0;
   }
 
   close() {
-    for (const { step } of [...this.#past, ...this.#future]) step.release();
+    for (const step of [...this.#past, ...this.#future]) step.release();
     this.memory.remove(this);
   }
 
-  async #move(from: Entry<S>[], to: Entry<S>[], take: (step: S) => Promise<S>) {
-    const entry = from.at(-1);
-    if (!entry) return;
+  async #move(from: S[], to: S[], take: (step: S) => Promise<S>) {
+    const step = from.at(-1);
+    if (!step) return;
     // A step that fails stays where it is and can be tried again.
-    const back = await take(entry.step);
+    const back = await take(step);
     from.pop();
-    entry.step.release();
+    step.release();
     this.#push(to, back);
   }
 
-  #push(list: Entry<S>[], step: S) {
-    list.push({ step, age: this.memory.nextAge() });
+  #push(list: S[], step: S) {
+    step.age = this.memory.nextAge();
+    list.push(step);
     this.memory.trim();
   }
 

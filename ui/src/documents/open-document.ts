@@ -223,6 +223,23 @@ export class OpenDocument {
     return this.#isChanging ? undefined : this.#contentVersion;
   }
 
+  /**
+   * What `ask` tells of these pages. While a change is under way, the answer could tell the state before or
+   * after it: it is asked for again then. None once it is not wanted any more.
+   */
+  async whatHolds<Told>(ask: (pages: readonly Page[]) => Promise<Told>, isWanted = () => true) {
+    while (isWanted()) {
+      const version = this.contentVersion;
+      if (version === undefined) {
+        await this.work;
+        continue;
+      }
+      const told = await ask(this.pages.peek());
+      if (this.contentVersion === version) return told;
+    }
+    return undefined;
+  }
+
   /** The same, but while a change is under way that of the content it began with. */
   get formerVersion() {
     return this.#contentVersion;

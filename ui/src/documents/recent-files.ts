@@ -1,35 +1,51 @@
 import { signal } from '@preact/signals';
-import { forgetPlace } from './reading-places';
+import type { Place } from './open-document';
 
-interface RecentFile {
-  path: string;
-}
+const recentKey = 'recent-files';
+const mostRecent = 12;
 
-const storageKey = 'recent-files';
-const longest = 12;
+const placesKey = 'reading-places';
+const mostPlaces = 200;
+/** By path; the ones used last stand at the end. */
+type ReadingPlace = [path: string, place: Place];
 
-function read(): RecentFile[] {
+function read<Item>(key: string): Item[] {
   try {
-    return JSON.parse(localStorage.getItem(storageKey) ?? '[]') as RecentFile[];
+    const items: unknown = JSON.parse(localStorage.getItem(key) ?? '[]');
+    return Array.isArray(items) ? items : [];
   } catch {
     // A damaged list only costs the list.
     return [];
   }
 }
 
-export const recentFiles = signal(read());
+export const recentFiles = signal(read<{ path: string }>(recentKey));
 
-function keep(files: RecentFile[]) {
+function keepRecent(files: { path: string }[]) {
   recentFiles.value = files;
-  localStorage.setItem(storageKey, JSON.stringify(files));
+  localStorage.setItem(recentKey, JSON.stringify(files));
 }
 
 export function rememberFile(path: string) {
   const others = recentFiles.value.filter((file) => file.path !== path);
-  keep([{ path }, ...others].slice(0, longest));
+  keepRecent([{ path }, ...others].slice(0, mostRecent));
 }
 
 export function forgetFile(path: string) {
-  forgetPlace(path);
-  keep(recentFiles.value.filter((file) => file.path !== path));
+  keepPlaces(placesOfOthers(path));
+  keepRecent(recentFiles.value.filter((file) => file.path !== path));
 }
+
+const placesOfOthers = (path: string) =>
+  read<ReadingPlace>(placesKey).filter(([other]) => other !== path);
+
+function keepPlaces(places: ReadingPlace[]) {
+  localStorage.setItem(placesKey, JSON.stringify(places.slice(-mostPlaces)));
+}
+
+/** Where the file was last read and how large; none if it is not remembered. */
+export const rememberedPlace = (path: string) =>
+  read<ReadingPlace>(placesKey).find(([other]) => other === path)?.[1];
+
+export const rememberPlace = (path: string, place: Place) =>
+  keepPlaces([...placesOfOthers(path), [path, place]]);

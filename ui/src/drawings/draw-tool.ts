@@ -5,10 +5,17 @@ import { dragText } from '../text/text-dragging';
 import type { PictureFile } from '../files/picture-file';
 import { fillAt } from '../forms/filling';
 import { textOf } from '../text/page-texts';
-import { chosenText, selectedText } from '../text/text-selection';
-import { areaBetween } from '../viewer/area';
+import { chosenText, selectedAreas, selectedText } from '../text/text-selection';
+import { areaBetween, clamp, moveArea } from '../viewer/area';
 import { followOnPages } from '../viewer/dragging';
-import { type PageTool, activeTool, pointer, startPageTool } from '../viewer/page-tool';
+import {
+  type PageTool,
+  type TakenBy,
+  activeTool,
+  clearSelection,
+  pointer,
+  startPageTool,
+} from '../viewer/page-tool';
 import { type PagePoint, type Rect, holdsPoint, wholePage } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
 import { attempt, refuse } from '../widgets/notices';
@@ -16,8 +23,7 @@ import { showTool } from '../workspace/use-tool';
 import { openToolPanel } from '../workspace/places';
 import { keepDrawings, showDrafts } from './drafts';
 import { drawingSelection } from './drawing-selection';
-import { type Drawing, type DrawingKind, boxedPoints, newDrawing } from './drawings';
-import { highlightSelectedText } from './highlighting';
+import { type Drawing, type DrawingKind, boxedLines, boxedPoints, newDrawing } from './drawings';
 import { lineEnd } from './line-frame';
 import { lookOf } from './looks';
 import { smooth } from './pen';
@@ -56,10 +62,7 @@ const highlighted: Shape = (start, to, isExact) => {
   const { page } = start;
   const width = Math.max(box.width, Math.min(leastHighlight / page.width, 1));
   const height = Math.max(box.height, Math.min(leastHighlight / page.height, 1));
-  const within = (value: number, length: number) => Math.min(Math.max(value, 0), 1 - length);
-  const x = within(box.x - (width - box.width) / 2, width);
-  const y = within(box.y - (height - box.height) / 2, height);
-  return { box: { x, y, width, height } };
+  return { box: moveArea({ ...box, width, height }, (box.width - width) / 2, (box.height - height) / 2) };
 };
 
 const line: Shape = (start, to, isExact) => {
@@ -97,11 +100,10 @@ async function drawShape(kind: DrawnKind, shape: Shape, start: PagePoint, event:
 /** A mere click makes a dot. */
 function drawWithPen(start: PagePoint, event: PointerEvent) {
   const document = activeDocument.peek()!;
-  const within = (value: number) => Math.min(Math.max(value, 0), 1);
-  const points = [within(start.x), within(start.y)];
+  const points = [clamp(start.x, 0, 1), clamp(start.y, 0, 1)];
   let drawing = newPiece('ink', start.page, boxedPoints([...points, ...points]));
   const move = ({ x, y }: PagePoint) => {
-    points.push(within(x), within(y));
+    points.push(clamp(x, 0, 1), clamp(y, 0, 1));
     drawing = { ...drawing, ...boxedPoints(points) };
     showDrafts([drawing]);
   };
@@ -152,6 +154,7 @@ function toolFor(press: Press, cursor = 'var(--cursor-crosshair)'): PageTool {
       currentViewer.peek()!.focus();
       if (holdsPoint(wholePage, start.x, start.y)) void attempt(toolFor, () => press(start, event));
     },
+    place: drawInMiddle,
   };
 }
 
@@ -176,13 +179,8 @@ export function endDrawing() {
   if (usedKind()) startPageTool(pointer);
 }
 
-/** How the tool was taken up. A letter may have been typed by mistake: then Enter draws nothing. */
-let takenBy: 'button' | 'letter' = 'letter';
-
-export const canDrawWithEnter = () => takenBy === 'button' && usedKind() !== undefined;
-
 /** Takes the tool up, or puts it down if it is in use. */
-export async function useDrawingTool(kind: DrawingKind, by: typeof takenBy) {
+export async function useDrawingTool(kind: DrawingKind, by: TakenBy) {
   const document = activeDocument.peek()!;
   const reason = whyForbidden(document, 'annotate');
   if (reason) return refuse(reason);
@@ -198,17 +196,13 @@ export async function useDrawingTool(kind: DrawingKind, by: typeof takenBy) {
     signature = await (await import('./signature-dialog')).askForSignature();
     if (!signature || activeDocument.peek() !== document) return;
   }
-  takenBy = by;
-  startPageTool(tools[kind]);
+  startPageTool(tools[kind], by);
   currentViewer.peek()?.focus();
 }
 
-/** For those who use no pointer: in the middle of what is seen, to be moved and resized with the keys. */
-export function drawInMiddle() {
-  const viewer = currentViewer.peek()!;
+/** To be moved and resized with the keys. */
+function drawInMiddle(middle: PagePoint) {
   const kind = usedKind()!;
-  const { middle } = viewer;
-  if (!middle) return;
   const document = activeDocument.peek()!;
   const { page } = middle;
   endDrawing();
@@ -219,4 +213,16 @@ export function drawInMiddle() {
   const drawing = newPiece(kind, page, places);
   void keepDrawings(document, [drawing]);
   drawingSelection.select([drawing.id]);
+}
+
+/** One piece for each page, however many lines there are. */
+async function highlightSelectedText() {
+  const selected = selectedText.peek();
+  if (!selected) return;
+  const areas = await selectedAreas(selected);
+  const pieces = areas.map(({ page, rects }) =>
+    newDrawing({ page: page.id, kind: 'highlight', ...lookOf('highlight'), ...boxedLines(rects) }),
+  );
+  clearSelection();
+  await keepDrawings(selected.document, pieces);
 }

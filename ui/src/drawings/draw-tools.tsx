@@ -82,7 +82,6 @@ function Looks({ document }: { document: OpenDocument }) {
           <ColourField
             label={text().colour}
             value={look.color}
-            testId="draw-colour"
             onInput={({ r, g, b }) => change({ color: { r, g, b } })}
           />
         )}
@@ -92,7 +91,6 @@ function Looks({ document }: { document: OpenDocument }) {
           min={5}
           max={100}
           step={5}
-          testId="draw-opacity"
           onChange={(percent) => change({ opacity: percent / 100 })}
         />
       </div>
@@ -104,7 +102,6 @@ function Looks({ document }: { document: OpenDocument }) {
           min={1}
           max={40}
           digits={1}
-          testId="draw-width"
           onChange={(strokeWidth) => change({ strokeWidth })}
         />
       )}
@@ -115,7 +112,6 @@ function Looks({ document }: { document: OpenDocument }) {
           min={4}
           max={144}
           digits={1}
-          testId="draw-size"
           onChange={(fontSize) => change({ fontSize })}
         />
       )}
@@ -144,7 +140,7 @@ const wordsOf = (drawings: readonly Drawing[]) => drawings.map(({ text: words = 
 function Colours({ value, onChange }: { value: Color; onChange: (colour: Color) => void }) {
   return (
     <div
-      class="drawing-colours"
+      class="drawing-colours in-row"
       role="group"
       aria-label={text().colour}
       // Typing goes on.

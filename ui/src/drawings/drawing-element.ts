@@ -1,8 +1,9 @@
 import type { Page } from '../documents/open-document';
 import { svgElement } from '../viewer/layers';
 import { putAt } from '../viewer/places';
+import { newCanvas, newElement } from '../widgets/element';
 import { notifyFailure } from '../widgets/notices';
-import { type Drawing, type Picture, pointsOnPage } from './drawings';
+import { type Drawing, type Picture, placesOf, pointsOnPage } from './drawings';
 import { nameOf } from './looks';
 import { styleText } from './text-lines';
 
@@ -28,11 +29,8 @@ function outlineOf(drawing: Drawing, width: number, height: number) {
       return `M${half} ${height / 2}${arc}${2 * rx} 0${arc}${-2 * rx} 0z`;
     }
     case 'highlight':
-      return (drawing.lines ?? [{ x: 0, y: 0, width: 1, height: 1 }])
-        .map((line) => {
-          const across = line.width * width;
-          return `M${line.x * width} ${line.y * height}h${across}v${line.height * height}h${-across}z`;
-        })
+      return placesOf({ ...drawing, box: { x: 0, y: 0, width, height } })
+        .map((line) => `M${line.x} ${line.y}h${line.width}v${line.height}h${-line.width}z`)
         .join('');
     default: {
       const places = pointsOnPage({ ...drawing, box: { x: 0, y: 0, width, height } });
@@ -61,9 +59,7 @@ function shape(drawing: Drawing, { width, height }: Page, pad: number) {
 
 /** The page may load nothing but what is the program's own, so that pictures are painted. */
 function picture({ base64, width, height }: Picture, opacity: number) {
-  const pixels = document.createElement('canvas');
-  pixels.width = width;
-  pixels.height = height;
+  const pixels = newCanvas(width, height);
   pixels.style.opacity = String(opacity);
   const file = new Blob([Uint8Array.from(atob(base64), (byte) => byte.charCodeAt(0))]);
   createImageBitmap(file).then((bitmap) => {
@@ -74,9 +70,7 @@ function picture({ base64, width, height }: Picture, opacity: number) {
 }
 
 function words({ text = '', wrapped = text, fontSize = 12, color, opacity }: Drawing) {
-  const element = document.createElement('div');
-  element.className = 'drawn-words';
-  element.textContent = wrapped;
+  const element = newElement('div', { className: 'drawn-words', textContent: wrapped });
   element.style.color = css(color);
   element.style.opacity = String(opacity);
   styleText(element, fontSize);
@@ -85,11 +79,10 @@ function words({ text = '', wrapped = text, fontSize = 12, color, opacity }: Dra
 
 /** Shows one drawing on its page as it will be in a file. */
 export class DrawingElement {
-  readonly element = document.createElement('div');
+  readonly element = newElement('div', { className: 'drawing' });
   #shown?: { drawing: Drawing; page: Page };
 
   constructor({ id, kind }: Drawing) {
-    this.element.className = 'drawing';
     this.element.dataset.kind = kind;
     this.element.dataset.drawing = String(id);
   }

@@ -2,6 +2,7 @@ import { computed, effect, untracked } from '@preact/signals';
 import { dragText } from '../text/text-dragging';
 import type { PageLayer, PageView } from '../viewer/layers';
 import { loadStampFont } from '../fonts/stamp-font';
+import { newElement } from '../widgets/element';
 import { notifyFailure } from '../widgets/notices';
 import { DrawingElement } from './drawing-element';
 import { drawingSelection, pasteCommand } from './drawing-selection';
@@ -45,8 +46,7 @@ export const drawingLayer: PageLayer = {
   show(view) {
     loadStampFont().catch(notifyFailure);
     const { document, page, viewer } = view;
-    const ground = window.document.createElement('div');
-    ground.className = 'drawings';
+    const ground = newElement('div', { className: 'drawings' });
     view.element.append(ground);
     let elements = new Map<number, DrawingElement>();
 
@@ -60,7 +60,8 @@ export const drawingLayer: PageLayer = {
         const known = elements.get(drawing.id);
         const one = known ?? new DrawingElement(drawing);
         if (!known) {
-          if (drawing.lines) one.element.addEventListener('pointerdown', (event) => selectWords(view, drawing.id, event));
+          if (drawing.kind === 'highlight' && drawing.points)
+            one.element.addEventListener('pointerdown', (event) => selectWords(view, drawing.id, event));
           untracked(() => drawingSelection.attach(viewer, one.element, drawing.id));
         }
         one.show(drawing, page.peek());

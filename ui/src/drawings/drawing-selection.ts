@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import { activeDocument } from '../documents/documents';
 import type { OpenDocument, Page } from '../documents/open-document';
+import { moveArea } from '../viewer/area';
 import { AreaFrame, type AreaFrameOptions } from '../viewer/area-frame';
 import type { PageView } from '../viewer/layers';
 import { clearSelection } from '../viewer/page-tool';
@@ -123,13 +124,9 @@ function copy(ids: readonly number[]) {
 function copyOn({ drawing, page: from }: Shown, page: Page, steps: number): Drawing {
   const width = (drawing.box.width * from.width) / page.width;
   const height = (drawing.box.height * from.height) / page.height;
-  const within = (value: number, length: number) => Math.max(Math.min(value, 1 - length), 0);
-  const box = {
-    x: within((drawing.box.x * from.width + steps * aside) / page.width, width),
-    y: within((drawing.box.y * from.height + steps * aside) / page.height, height),
-    width,
-    height,
-  };
+  const x = (drawing.box.x * from.width + steps * aside) / page.width;
+  const y = (drawing.box.y * from.height + steps * aside) / page.height;
+  const box = moveArea({ x: 0, y: 0, width, height }, x, y);
   return newDrawing({ ...drawing, page: page.id, box });
 }
 

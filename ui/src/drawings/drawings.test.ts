@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest';
-import { type Drawing, Drawings, asInputs, boxedPoints, movedTo, newDrawing, put, without } from './drawings';
+import {
+  type Drawing,
+  Drawings,
+  asInputs,
+  boxedLines,
+  boxedPoints,
+  movedTo,
+  newDrawing,
+  put,
+  without,
+} from './drawings';
 
 const rectangle = (more: Partial<Drawing> = {}) =>
   newDrawing({
@@ -29,12 +39,12 @@ test('a change shows while it waits, and what leads back puts each drawing in it
 test('commands get places on pages as they stand now', () => {
   const points = [0.2, 0.8, 0.6, 0.8, 0.4, 0.8];
   const pen = rectangle({ kind: 'ink', ...boxedPoints(points) });
-  const lines = [
-    { x: 0.5, y: 0, width: 0.5, height: 0.5 },
-    { x: 0, y: 0.5, width: 1, height: 0.5 },
-  ];
+  const lines = boxedLines([
+    { x: 0.45, y: 0.4, width: 0.25, height: 0.05 },
+    { x: 0.2, y: 0.45, width: 0.5, height: 0.05 },
+  ]);
   const inputs = asInputs(
-    [pen, rectangle({ kind: 'highlight', lines }), rectangle({ page: 9 })],
+    [pen, rectangle({ kind: 'highlight', ...lines }), rectangle({ page: 9 })],
     [{ id: 3 }, { id: 7 }],
   );
   expect(inputs.map(({ kind, page }) => [kind, page])).toEqual([

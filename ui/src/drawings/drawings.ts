@@ -38,10 +38,11 @@ export interface Drawing {
    * that one side can be 0; a picture fills it before it is turned about the middle.
    */
   readonly box: Rect;
-  /** Of "line" and "ink": x, y, x, y... in fractions of the box. */
+  /**
+   * In fractions of the box: x, y, x, y... of "line" and "ink", and of a highlighting over text two corners
+   * that lie opposite each other, of one line after the other.
+   */
   readonly points?: readonly number[];
-  /** Of a highlighting over text: its lines, in fractions of the box. */
-  readonly lines?: readonly Rect[];
   readonly color: Color;
   readonly opacity: number;
   /** In points, as the font's size. */
@@ -146,43 +147,26 @@ export function asInputs(drawings: readonly Drawing[], pages: readonly { id: num
       created: drawing.created,
     };
     const common = { kind, page, color, opacity, strokeWidth, fontSize, rotation, ...by };
-    if (drawing.points) return [{ ...common, points: pointsOnPage(drawing) }];
+    const points = drawing.points && pointsOnPage(drawing);
+    if (points && kind !== 'highlight') return [{ ...common, points }];
     const rect = { ...box, page };
-    // Corners that lie opposite each other, of one line after the other.
-    const points = drawing.lines && placesOf(drawing).flatMap(corners);
     const words = drawing.wrapped ?? text;
     return [{ ...common, rect, points, text: words, imageBase64: picture?.base64 }];
   });
 }
 
-/** From fractions of the box to those of the page. */
-export function within(box: Rect, { x, y, width, height }: Rect): Rect {
-  return {
-    x: box.x + x * box.width,
-    y: box.y + y * box.height,
-    width: width * box.width,
-    height: height * box.height,
-  };
-}
-
-const corners = ({ x, y, width, height }: Rect) => [x, y, x + width, y + height];
-
 /** Of a highlighting over text one for each line. */
-export function placesOf({ box, lines }: Pick<Drawing, 'box' | 'lines'>): readonly Rect[] {
-  return lines?.map((line) => within(box, line)) ?? [box];
+export function placesOf(drawing: Pick<Drawing, 'kind' | 'box' | 'points'>): readonly Rect[] {
+  if (drawing.kind !== 'highlight' || !drawing.points) return [drawing.box];
+  const corners = pointsOnPage(drawing);
+  return corners.flatMap((x, at) => {
+    const [y, right, bottom] = corners.slice(at + 1) as [number, number, number];
+    return at % 4 === 0 ? { x, y, width: right - x, height: bottom - y } : [];
+  });
 }
 
-export function boxedLines(rects: readonly Rect[]): Required<Pick<Drawing, 'box' | 'lines'>> {
-  const { box } = boxedPoints(rects.flatMap(corners));
-  const { x, y, width, height } = box;
-  const lines = rects.map((rect) => ({
-    x: (rect.x - x) / width,
-    y: (rect.y - y) / height,
-    width: rect.width / width,
-    height: rect.height / height,
-  }));
-  return { box, lines };
-}
+export const boxedLines = (rects: readonly Rect[]) =>
+  boxedPoints(rects.flatMap(({ x, y, width, height }) => [x, y, x + width, y + height]));
 
 /** Only highlightings change their shape with the text that they lie on. */
 export function movedTo(drawing: Drawing, places: readonly Rect[]): Drawing {

@@ -2,6 +2,7 @@ import type { Page } from '../documents/open-document';
 import { arrows, heldAngle } from '../viewer/area-frame';
 import { followOnPages, takePress } from '../viewer/dragging';
 import type { PageView } from '../viewer/layers';
+import { newElement } from '../widgets/element';
 
 /** x and y of both ends, in fractions of the page. */
 export type Ends = readonly [x1: number, y1: number, x2: number, y2: number];
@@ -30,7 +31,7 @@ export function lineEnd(
 
 /** A handle at each end of a line. The arrow keys move the one that has the focus. */
 export class LineFrame {
-  readonly element = document.createElement('div');
+  readonly element = newElement('div', { className: 'line-frame page-ground' });
   #knobs: HTMLElement[];
 
   constructor(
@@ -39,13 +40,9 @@ export class LineFrame {
     label: string,
     private changed: (ends: Ends, isDone: boolean) => unknown,
   ) {
-    this.element.className = 'line-frame page-ground';
     this.#knobs = ([0, 1] as const).map((end) => {
-      const knob = document.createElement('span');
-      knob.className = 'area-handle';
-      knob.role = 'application';
-      knob.ariaLabel = label;
-      knob.tabIndex = 0;
+      const look = { className: 'area-handle', role: 'application' };
+      const knob = newElement('span', { ...look, ariaLabel: label, tabIndex: 0 });
       knob.addEventListener('pointerdown', (event) => this.#drag(event, end));
       knob.addEventListener('keydown', (event) => this.#key(event, end));
       return knob;

@@ -1,6 +1,6 @@
 import type { PagePlace, Rect } from '../bridge/boxes';
 import { fromPoints, toPoints } from '../viewer/places';
-import { type Drawing, boxedPoints, pointsOnPage, within } from './drawings';
+import { type Drawing, boxedLines, boxedPoints, placesOf, pointsOnPage } from './drawings';
 
 const isSame = (a: PagePlace, b: PagePlace) =>
   a.rotation === b.rotation && a.visible.every((side, index) => side === b.visible[index]);
@@ -16,6 +16,8 @@ export function staysOnPaper(drawing: Drawing, before: PagePlace, after: PagePla
   if (isSame(before, after)) return drawing;
   const moved = (rect: Rect) => fromPoints(after, 'visible', toPoints(before, 'visible', rect));
   if (drawing.kind === 'text' || drawing.picture) return turnedAbout(drawing, before, after, moved);
+  if (drawing.points && drawing.kind === 'highlight')
+    return { ...drawing, ...boxedLines(placesOf(drawing).map(moved)) };
   if (drawing.points) {
     const points = pointsOnPage(drawing);
     const movedPoints = points.flatMap((x, index) => {
@@ -25,17 +27,7 @@ export function staysOnPaper(drawing: Drawing, before: PagePlace, after: PagePla
     });
     return { ...drawing, ...boxedPoints(movedPoints) };
   }
-  const box = moved(drawing.box);
-  const lines = drawing.lines?.map((line) => {
-    const { x, y, width, height } = moved(within(drawing.box, line));
-    return {
-      x: (x - box.x) / box.width,
-      y: (y - box.y) / box.height,
-      width: width / box.width,
-      height: height / box.height,
-    };
-  });
-  return { ...drawing, box, lines };
+  return { ...drawing, box: moved(drawing.box) };
 }
 
 /** What has an upper side keeps its form and turns about its middle. */

@@ -1,5 +1,6 @@
 import { activeDocument } from '../documents/documents';
 import { type PictureFile, choosePicture } from '../files/picture-file';
+import { areaAround } from '../viewer/area';
 import type { PagePoint } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
 import { keepDrawings } from './drafts';
@@ -29,10 +30,7 @@ export function place(
     (page.width * 0.8) / pixels.width,
     (page.height * 0.8) / pixels.height,
   );
-  const width = (pixels.width * scale) / page.width;
-  const height = (pixels.height * scale) / page.height;
-  const within = (value: number, length: number) => Math.min(Math.max(value - length / 2, 0), 1 - length);
-  const box = { x: within(middle.x, width), y: within(middle.y, height), width, height };
+  const box = areaAround(middle, { width: pixels.width * scale, height: pixels.height * scale });
   const shown = { base64: picture.base64, ...pixels };
   const drawing = newDrawing({ page: page.id, kind, ...lookOf(kind), box, picture: shown });
   void keepDrawings(activeDocument.peek()!, [drawing]);

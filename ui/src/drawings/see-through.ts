@@ -1,3 +1,5 @@
+import { newCanvas } from '../widgets/element';
+
 /** Of the paper's brightness: what is darker is ink, what is lighter is paper. */
 const darkest = 0.6;
 const lightest = 0.85;
@@ -27,8 +29,7 @@ export function removePaper(pixels: Uint8ClampedArray, paper: Uint8ClampedArray)
 }
 
 function resized(picture: HTMLCanvasElement, width: number, height: number) {
-  const result = document.createElement('canvas');
-  [result.width, result.height] = [width, height];
+  const result = newCanvas(width, height);
   result.getContext('2d')!.drawImage(picture, 0, 0, width, height);
   return result;
 }
@@ -49,8 +50,7 @@ export function withoutPaper(picture: HTMLCanvasElement): HTMLCanvasElement {
   const image = picture.getContext('2d')!.getImageData(0, 0, width, height);
   const isSeeThrough = image.data.some((value, at) => at % 4 === 3 && value < 250);
   if (isSeeThrough || !removePaper(image.data, paperOf(picture))) return picture;
-  const ink = document.createElement('canvas');
-  [ink.width, ink.height] = [width, height];
+  const ink = newCanvas(width, height);
   ink.getContext('2d')!.putImageData(image, 0, 0);
   return ink;
 }

@@ -2,7 +2,9 @@ import { useSignal } from '@preact/signals';
 import { useRef } from 'preact/hooks';
 import { type PictureFile, choosePicture } from '../files/picture-file';
 import { Button } from '../widgets/button';
+import { Answers } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
+import { newCanvas } from '../widgets/element';
 import { followPointer } from '../widgets/follow-pointer';
 import { attempt } from '../widgets/notices';
 import { withoutPaper } from './see-through';
@@ -62,16 +64,7 @@ function SignatureDialog({ close }: { close: (picture?: PictureFile) => void }) 
       title={text().signature}
       onSubmit={() => hasInk.value && close(inkOf(pad.current!))}
       onDismiss={close}
-      buttons={
-        <>
-          <Button testId="dialog-cancel" onClick={() => close()}>
-            {text().cancel}
-          </Button>
-          <Button type="submit" kind="primary" testId="dialog-confirm" disabled={!hasInk.value}>
-            {text().place}
-          </Button>
-        </>
-      }
+      buttons={<Answers yes={text().place} close={close} isOff={!hasInk.value} />}
     >
       <div class="signature-pad">
         <canvas
@@ -83,11 +76,10 @@ function SignatureDialog({ close }: { close: (picture?: PictureFile) => void }) 
         />
         {!hasInk.value && <span>{text().drawHere}</span>}
       </div>
-      <div class="signature-ways">
+      <div class="in-row">
         <Button
           kind="outlined"
           icon="picture"
-          testId="signature-file"
           onClick={() => void attempt(choosePicture, takeFile)}
         >
           {text().fromFile}
@@ -118,9 +110,7 @@ function inkOf(picture: HTMLCanvasElement): PictureFile {
   }
   // An empty picture stays as it is.
   if (right <= left) [left, top, right, bottom] = [0, 0, width, height];
-  const pixels = document.createElement('canvas');
-  pixels.width = right - left;
-  pixels.height = bottom - top;
+  const pixels = newCanvas(right - left, bottom - top);
   pixels.getContext('2d')!.drawImage(picture, -left, -top);
   return { name: '', pixels, base64: pixels.toDataURL('image/png').split(',')[1]! };
 }

@@ -1,6 +1,8 @@
 import { effect } from '@preact/signals';
+import { onKeys } from '../actions/keys';
 import type { PageView } from '../viewer/layers';
 import { ScaledCaret } from '../viewer/scaled-caret';
+import { listen, newElement } from '../widgets/element';
 import { outlineText, placedText, points, setTextWidth, styleText } from './text-lines';
 import { text } from './texts';
 import { finishTyping, typed, typing, widestOf, wordsTyped } from './typing';
@@ -8,11 +10,9 @@ import { finishTyping, typed, typing, widestOf, wordsTyped } from './typing';
 /** Shows the text that is being typed on its page. Answers how to take the field away. */
 export function showTextBox(view: PageView) {
   const now = typing.peek()!;
-  const box = document.createElement('div');
-  const field = document.createElement('div');
+  const box = newElement('div', { className: 'typed-box' });
+  const field = newElement('div', { className: 'drawn-words typed' });
   const caret = new ScaledCaret(field, view.element);
-  box.className = 'typed-box';
-  field.className = 'drawn-words typed';
   field.contentEditable = 'plaintext-only';
   field.spellcheck = false;
   field.role = 'textbox';
@@ -30,12 +30,11 @@ export function showTextBox(view: PageView) {
     place();
     typed(wordsIn(field));
   });
-  field.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return;
-    event.preventDefault();
+  const finish = () => {
     view.viewer.focus();
     finishTyping();
-  });
+  };
+  field.addEventListener('keydown', onKeys({ Escape: finish, 'Ctrl+Enter': finish }));
   outlineText(field, 1, 3);
   box.append(field);
   view.element.append(box);
@@ -61,12 +60,12 @@ export function showTextBox(view: PageView) {
     const isOwn = target instanceof Element && (box.contains(target) || target.closest('.tool-panel'));
     if (!isOwn) finishTyping();
   };
-  window.addEventListener('focusin', left);
+  const stopWatching = listen(window, 'focusin', left);
   field.focus({ preventScroll: true });
   getSelection()!.selectAllChildren(field);
   getSelection()!.collapseToEnd();
   return () => {
-    window.removeEventListener('focusin', left);
+    stopWatching();
     stopLook();
     caret.close();
     box.remove();

@@ -3,6 +3,7 @@ import type { Page } from '../documents/open-document';
 import { resizeTurned } from '../viewer/area';
 import type { Rect } from '../viewer/places';
 import { programFont } from '../fonts/program-fonts';
+import { newElement } from '../widgets/element';
 import type { Drawing } from './drawings';
 
 /** Of the font, in parts of its size. */
@@ -81,13 +82,11 @@ export function placedText(drawing: Drawing, page: Page, height: number) {
 
 /** The box that a text needs, and its lines, if it may be so wide. All in points. */
 export function layOutText(text: string, size: number, widest: number): LaidOutText {
-  const field = document.createElement('div');
-  field.className = 'drawn-words measured';
+  const field = newElement('div', { className: 'drawn-words measured', textContent: text });
   field.style.setProperty('--point', '1px');
   styleText(field, size);
   // A little more than it needs: what fits exactly must not be broken.
   setTextWidth(field, widest + 0.02, size);
-  field.textContent = text;
   document.body.append(field);
   try {
     const lines = text ? linesIn(field.firstChild as Text) : [''];

@@ -1,7 +1,6 @@
 import { texts } from '../language/language';
 
 export const text = texts({
-  tools: ['Tools', 'Alati'],
   highlight: ['Highlight', 'Istakni'],
   rectangle: ['Rectangle', 'Pravougaonik'],
   ellipse: ['Ellipse', 'Elipsa'],
@@ -36,7 +35,6 @@ export const text = texts({
     signature: ['Click where the signature should stand.', 'Kliknite gde potpis treba da stoji.'],
   },
   escape: ['Escape ends the tool.', 'Escape završava rad sa alatom.'],
-  colour: ['Colour', 'Boja'],
   width: ['Width in points', 'Debljina u tačkama'],
   opacity: ['Opacity, %', 'Vidljivost, %'],
   size: ['Text size', 'Veličina teksta'],
@@ -59,7 +57,6 @@ export const text = texts({
   clear: ['Start again', 'Počni ponovo'],
   fromFile: ['Picture from a file…', 'Slika iz datoteke…'],
   place: ['Choose its place', 'Izaberi mesto'],
-  cancel: ['Cancel', 'Odustani'],
   noSignature: [
     'This is only a picture. It proves nothing about who signed, or whether the document was changed. A digital signature is made with “Sign”.',
     'Ovo je samo slika. Ne dokazuje ko je potpisao, niti da dokument nije menjan. Digitalni potpis se pravi pomoću „Potpiši“.',

@@ -4,7 +4,7 @@ import { selectedText } from '../text/text-selection';
 import type { PageAction } from '../tools/tool';
 import { currentViewer } from '../viewer/viewer-view';
 import { openToolPanel } from '../workspace/places';
-import { canDrawWithEnter, drawInMiddle, useDrawingTool } from './draw-tool';
+import { useDrawingTool } from './draw-tool';
 import { allKinds, kinds } from './looks';
 import { text } from './texts';
 
@@ -36,10 +36,4 @@ export const shortcuts: Shortcut[] = [
     const run = () => useDrawingTool(kind, 'letter');
     return key ? { keys: [key], isEnabled: isBesideTools, run } : [];
   }),
-  {
-    keys: ['Enter'],
-    // On a button of the panel it presses that.
-    isEnabled: () => canDrawWithEnter() && !document.activeElement?.closest('.tool-panel'),
-    run: drawInMiddle,
-  },
 ];

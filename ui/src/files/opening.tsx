@@ -5,13 +5,12 @@ import { failureText, isFailure } from '../bridge/failure-text';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
 import { fileName } from '../documents/file-names';
 import { OpenDocument } from '../documents/open-document';
-import { rememberedPlace } from '../documents/reading-places';
-import { forgetFile, rememberFile } from '../documents/recent-files';
+import { forgetFile, rememberFile, rememberedPlace } from '../documents/recent-files';
 import { fileOpeners } from '../tools/tool';
 import { Answers } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { Failure } from '../widgets/failure';
-import { TextField, bind } from '../widgets/field';
+import { PasswordField } from '../widgets/field';
 import {
   FileFailure,
   leaveFailuresBehind,
@@ -213,13 +212,7 @@ function PasswordDialog({ name, problem, close }: {
       buttons={<Answers yes={text().openShort} close={close} />}
     >
       <p>{text().passwordHint(name)}</p>
-      <TextField
-        label={text().password}
-        type="password"
-        {...bind(password)}
-        autoFocus
-        testId="password"
-      />
+      <PasswordField label={text().password} password={password} autoFocus testId="password" />
       <Failure reason={problem} testId="dialog-error" />
     </Dialog>
   );

@@ -1,3 +1,4 @@
+import { newCanvas, newElement } from '../widgets/element';
 import { text } from './texts';
 
 /** A picture from a file of the user's, as it is seen. */
@@ -20,9 +21,8 @@ async function readPicture(file: File): Promise<PictureFile> {
     throw text().noPicture(file.name);
   }
   const scale = Math.min(1, longestSide / Math.max(bitmap.width, bitmap.height));
-  const pixels = document.createElement('canvas');
-  pixels.width = Math.max(Math.round(bitmap.width * scale), 1);
-  pixels.height = Math.max(Math.round(bitmap.height * scale), 1);
+  const lengthOf = (side: number) => Math.max(Math.round(side * scale), 1);
+  const pixels = newCanvas(lengthOf(bitmap.width), lengthOf(bitmap.height));
   const context = pixels.getContext('2d')!;
   context.imageSmoothingQuality = 'high';
   context.drawImage(bitmap, 0, 0, pixels.width, pixels.height);
@@ -35,10 +35,8 @@ async function readPicture(file: File): Promise<PictureFile> {
 
 /** Answers nothing when none was chosen. */
 export function choosePicture() {
-  const input = document.createElement('input');
-  input.type = 'file';
-  input.accept = 'image/png,image/jpeg,image/webp,image/bmp';
-  input.hidden = true;
+  const accept = 'image/png,image/jpeg,image/webp,image/bmp';
+  const input = newElement('input', { type: 'file', accept, hidden: true });
   input.dataset.testid = 'picture-file';
   // The web view forgets one that stands nowhere.
   document.body.append(input);

@@ -3,13 +3,11 @@ import { englishCount, serbianCount, texts } from '../language/language';
 /** Texts about opening, saving and closing. */
 export const text = texts({
   openShort: ['Open', 'Otvori'],
-  save: ['Save', 'Sačuvaj'],
   passwordTitle: ['Password needed', 'Potrebna je lozinka'],
   passwordHint: (name: string) => [
     `“${name}” is protected. Enter its password to open it.`,
     `„${name}“ je zaštićen. Unesite lozinku da biste ga otvorili.`,
   ],
-  password: ['Password', 'Lozinka'],
   unsavedTitle: (name: string) => [`Save changes to “${name}”?`, `Sačuvati izmene u dokumentu „${name}“?`],
   unsavedHint: [
     'If you don’t save, your changes will be lost.',
@@ -41,7 +39,6 @@ export const text = texts({
     `“${name}” is open in a tab of its own.`,
     `„${name}“ je otvoren u svojoj kartici.`,
   ],
-  show: ['Show', 'Prikaži'],
   isOpen: (name: string) => [
     `“${name}” is open in a tab. Close it first, or choose another name.`,
     `„${name}“ je otvoren u kartici. Prvo ga zatvorite ili izaberite drugo ime.`,
@@ -90,7 +87,6 @@ export const text = texts({
     'Delovi ove datoteke su oštećeni, pa na stranama možda nešto nedostaje. Čuvanje pravi novu datoteku, pa ova ostaje kakva jeste.',
   ],
   copyName: (name: string) => [`${name} (copy)`, `${name} (kopija)`],
-  saveAs: ['Save as…', 'Sačuvaj kao…'],
   unsignedName: (name: string) => [`${name} (unsigned)`, `${name} (bez potpisa)`],
   noPicture: (name: string) => [
     `“${name}” cannot be read as a picture.`,

@@ -4,10 +4,7 @@ import { texts } from '../language/language';
 import { notify, notifyFailure } from '../widgets/notices';
 import { openFiles } from './opening';
 
-const text = texts({
-  open: ['Open', 'Otvori'],
-  showInFolder: ['Show in folder', 'Prikaži u fascikli'],
-});
+const text = texts({});
 
 /** Says that a file was made, and offers the way to it. */
 export function notifyWritten(message: (name: string) => string, path: string) {

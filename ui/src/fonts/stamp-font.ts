@@ -1,14 +1,14 @@
 import { signal } from '@preact/signals';
 import { programFontFile } from '../bridge/text';
 import { texts } from '../language/language';
-import { loadProgramFonts } from './program-fonts';
-import { FontFile } from './font-file';
+import { newCanvas } from '../widgets/element';
+import { loadProgramFonts, programFont } from './program-fonts';
+import { charactersIn } from './font-file';
 
-/** The box around a text when it begins at 0 0, in points, as high as its ink; y grows upwards. */
+/** Of a text, in points: as high as its ink, from the line that it stands on. y grows upwards. */
 export interface TextBox {
-  left: number;
+  width: number;
   bottom: number;
-  right: number;
   top: number;
 }
 
@@ -32,26 +32,34 @@ export async function loadStampFont() {
   isAskedFor = true;
   const [file] = await Promise.all([programFontFile({ name: 'sans' }), loadProgramFonts()]);
   // A browser without the program has none, and shows no preview.
-  if (file.byteLength > 0) stampFont.value = new StampFont(new FontFile(file));
+  if (file.byteLength > 0) stampFont.value = new StampFont(charactersIn(file));
 }
 
+/** In pixels: the web view rounds the width of every letter to whole ones. */
+const measuredSize = 2000;
+
 export class StampFont {
-  constructor(private file: FontFile) {}
+  #pen = newCanvas(0, 0).getContext('2d')!;
+
+  constructor(private characters: ReturnType<typeof charactersIn>) {
+    this.#pen.font = `${measuredSize}px ${programFont}`;
+  }
 
   /** The letters of a text that the font does not have. */
   missing(words: string) {
-    return [...new Set(words)].filter((letter) => letter >= ' ' && !this.file.has(letter));
+    const has = (letter: string) =>
+      this.characters.some(([first, last]) => letter.codePointAt(0)! >= first && letter.codePointAt(0)! <= last);
+    return [...new Set(words)].filter((letter) => letter >= ' ' && !has(letter));
   }
 
   /** As the engine measures: from the first letter's origin to the end of the last one. */
   measure(text: string, size: number): TextBox {
-    const glyphs = [...text].map((letter) => this.file.glyph(letter));
-    const scale = size / this.file.unitsPerSize;
+    const letters = [...text].map((letter) => this.#pen.measureText(letter));
+    const scale = size / measuredSize;
     return {
-      left: 0,
-      bottom: Math.min(...glyphs.map(({ bottom }) => bottom * scale)),
-      right: glyphs.reduce((end, { advance }) => end + advance * scale, 0),
-      top: Math.max(...glyphs.map(({ top }) => top * scale)),
+      width: letters.reduce((sum, { width }) => sum + width, 0) * scale,
+      bottom: -Math.max(...letters.map((letter) => letter.actualBoundingBoxDescent)) * scale,
+      top: Math.max(...letters.map((letter) => letter.actualBoundingBoxAscent)) * scale,
     };
   }
 
@@ -60,7 +68,7 @@ export class StampFont {
     let at = 0;
     return [...text].map((letter) => {
       const start = at;
-      at += (this.file.glyph(letter).advance * size) / this.file.unitsPerSize;
+      at += (this.#pen.measureText(letter).width * size) / measuredSize;
       return start;
     });
   }

@@ -1,4 +1,5 @@
 import type { PageView } from '../viewer/layers';
+import { newElement } from '../widgets/element';
 import { attempt } from '../widgets/notices';
 import { FieldBox } from './field-box';
 import { type PlacedField, nameOf } from './fields';
@@ -14,8 +15,7 @@ export class ButtonControl extends FieldBox {
     private label: (name: string) => string,
     run: (placed: PlacedField) => unknown,
   ) {
-    const button = document.createElement('button');
-    button.type = 'button';
+    const button = newElement('button', { type: 'button' });
     super(view, filling, placed, button);
     button.addEventListener('click', () => void attempt(this, () => run(this.placed)));
     button.addEventListener('keydown', (event) => handleProgramKeys(this, event));

@@ -1,5 +1,6 @@
 import type { FieldPatch } from '../bridge/forms';
 import type { PageView } from '../viewer/layers';
+import { newElement } from '../widgets/element';
 import { DrawnWords } from './drawn-words';
 import { FieldBox } from './field-box';
 import { type PlacedField, nameOf } from './fields';
@@ -16,12 +17,13 @@ export class ChoiceControl extends FieldBox<HTMLInputElement> {
   #former?: FieldPatch;
 
   constructor(view: PageView, filling: Filling, placed: PlacedField) {
-    const input = document.createElement('input');
-    input.role = 'combobox';
-    input.ariaHasPopup = 'listbox';
-    input.ariaExpanded = 'false';
-    input.autocomplete = 'off';
-    input.spellcheck = false;
+    const input = newElement('input', {
+      role: 'combobox',
+      ariaHasPopup: 'listbox',
+      ariaExpanded: 'false',
+      autocomplete: 'off',
+      spellcheck: false,
+    });
     super(view, filling, placed, input);
     this.element.classList.add('choice');
     input.addEventListener('click', () => (this.#closing ? this.#close() : this.#open()));

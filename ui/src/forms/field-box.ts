@@ -4,6 +4,7 @@ import type { FieldColour, FormField } from '../bridge/forms';
 import type { PageView } from '../viewer/layers';
 import { clearSelection } from '../viewer/page-tool';
 import { type Rect, overlaps, putAt } from '../viewer/places';
+import { newElement } from '../widgets/element';
 import { type PlacedField, holdsValue, nameOf } from './fields';
 import type { Filling } from './filling';
 import { text } from './texts';
@@ -20,7 +21,7 @@ const alignments = ['left', 'center', 'right'] as const;
 export class FieldBox<Control extends HTMLElement = HTMLElement> {
   /** The one whose message is read: several would cover each other, and other fields. */
   static #speaking?: FieldBox;
-  readonly element = document.createElement('div');
+  readonly element = newElement('div', { className: 'form-field' });
   /** Stands in for that of the page where the field is in use, or covers it. */
   picture?: HTMLElement;
   #stopCovering?: () => void;
@@ -34,7 +35,6 @@ export class FieldBox<Control extends HTMLElement = HTMLElement> {
     public placed: PlacedField,
     readonly control: Control,
   ) {
-    this.element.className = 'form-field';
     this.element.append(control);
     control.addEventListener('focus', () => {
       this.showPicture();
@@ -129,10 +129,9 @@ export class FieldBox<Control extends HTMLElement = HTMLElement> {
     const former = FieldBox.#speaking;
     if (former && former !== this) former.#message?.remove();
     FieldBox.#speaking = this;
-    const words = (this.#message = document.createElement('p'));
-    words.className = this.#refusal ? 'field-message field-refusal' : 'field-message';
-    words.role = 'alert';
-    words.textContent = failureText(reason);
+    const className = this.#refusal ? 'field-message field-refusal' : 'field-message';
+    const words = newElement('p', { className, role: 'alert', textContent: failureText(reason) });
+    this.#message = words;
     words.ariaLabel = `${nameOf(this.placed.field)}: ${words.textContent}`;
     this.view.above.append(words);
     this.#putBeside(words);

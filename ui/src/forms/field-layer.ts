@@ -121,10 +121,6 @@ export const fieldLayer: PageLayer = {
       else leaveForm();
     });
 
-    return () => {
-      stopFollowing();
-      stopRefusing();
-      for (const key of [...shown.keys()]) remove(key);
-    };
+    return [stopFollowing, stopRefusing, () => [...shown.keys()].forEach(remove)];
   },
 };

@@ -3,8 +3,7 @@ import { type FormField, type FormListing, listFormFields } from '../bridge/form
 import { contentReading } from '../documents/content-reading';
 import { ofDocument } from '../documents/of-document';
 import type { OpenDocument, Page } from '../documents/open-document';
-import { knownPlaces } from '../viewer/known-places';
-import { type Rect, seenRect } from '../viewer/places';
+import { type Rect, knownPlaces, seenRect } from '../viewer/places';
 import { text } from './texts';
 
 /** A field with its place on the page as displayed. */

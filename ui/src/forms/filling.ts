@@ -1,13 +1,7 @@
 import { signal } from '@preact/signals';
 import { failureText } from '../bridge/failure-text';
-import {
-  type FieldPatch,
-  type FormEdit,
-  type FormField,
-  commitField,
-  resetFormFields,
-  setFormScriptsEnabled,
-} from '../bridge/forms';
+import * as commands from '../bridge/forms';
+import type { FieldPatch, FormEdit, FormField } from '../bridge/forms';
 import { ofDocument } from '../documents/of-document';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { whyForbidden } from '../documents/permissions';
@@ -157,7 +151,7 @@ export class Filling {
       const answer = await this.#change(async () => {
         const field = await this.fields.now(placed);
         if (!field) throw new Error(text().fieldIsGone);
-        return commitField(this.document.id, field.page, field.annotIndex, patch);
+        return commands.commitField(this.document.id, field.page, field.annotIndex, patch);
       });
       if (answer.validationError) return answer.validationError.message;
       // From now on the field shows what the document has made of it.
@@ -175,7 +169,7 @@ export class Filling {
   }
 
   async runScripts() {
-    await this.#change(() => setFormScriptsEnabled(this.document.id, { enabled: true }));
+    await this.#change(() => commands.setFormScriptsEnabled(this.document.id, { enabled: true }));
     this.runsScripts.value = true;
   }
 
@@ -186,7 +180,8 @@ export class Filling {
       async () => {
         const field = button && (await this.fields.now(button));
         if (button && !field) throw new Error(text().fieldIsGone);
-        return resetFormFields(this.document.id, { page: field?.page, annotIndex: field?.annotIndex });
+        const place = { page: field?.page, annotIndex: field?.annotIndex };
+        return commands.resetFormFields(this.document.id, place);
       },
       (pages, { affectedPages }) => this.#redrawn(pages, affectedPages),
     );

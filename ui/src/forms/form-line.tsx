@@ -18,14 +18,14 @@ export function FormLine({ document }: { document: OpenDocument }) {
   const close = () => (isClosed.value = true);
   if (listing.isXfa)
     return (
-      <StripLine kind="warning" testId="form-xfa" onClose={close}>
+      <StripLine kind="warning" onClose={close}>
         {text().isXfa}
       </StripLine>
     );
   const whyNotFilled = listing.fields.length > 0 && whyForbidden(document, 'fillForms');
   if (whyNotFilled)
     return (
-      <StripLine testId="form-forbidden" onClose={close}>
+      <StripLine onClose={close}>
         {text().isForbidden(whyNotFilled)}
       </StripLine>
     );

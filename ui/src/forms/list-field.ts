@@ -1,4 +1,5 @@
 import type { PageView } from '../viewer/layers';
+import { newElement } from '../widgets/element';
 import { points, turn } from './drawn-words';
 import { FieldBox } from './field-box';
 import { FieldPicture } from './field-picture';
@@ -22,9 +23,7 @@ export class ListControl extends FieldBox {
   #pause?: ReturnType<typeof setTimeout>;
 
   constructor(view: PageView, filling: Filling, placed: PlacedField) {
-    const control = document.createElement('div');
-    control.className = 'field-list';
-    control.role = 'listbox';
+    const control = newElement('div', { className: 'field-list', role: 'listbox' });
     control.ariaMultiSelectable = String(placed.field.multiSelect);
     super(view, filling, placed, control);
     control.addEventListener('focus', () => this.#open());

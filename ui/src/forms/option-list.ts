@@ -1,3 +1,5 @@
+import { newElement } from '../widgets/element';
+
 /** In milliseconds: letters typed so closely belong to one word. */
 const typingPause = 800;
 
@@ -8,7 +10,7 @@ const plain = (letter = '') => (letter === 'đ' ? 'd' : letter.normalize('NFD')[
 
 /** Options to choose from by pointer, arrows and typing; the keys come from whatever has the focus. */
 export class OptionList {
-  readonly element = document.createElement('div');
+  readonly element = newElement('div', { role: 'listbox' });
   #options: HTMLElement[];
   #chosen = new Set<number>();
   /** Where the keys are, and where a stretch with Shift begins. */
@@ -22,17 +24,12 @@ export class OptionList {
     private isMultiple: boolean,
     private changed: (isPressed: boolean) => void,
   ) {
-    this.element.role = 'listbox';
     this.element.ariaMultiSelectable = String(isMultiple);
     const id = `options-${++lastNumber}`;
     this.element.id = id;
     this.#options = labels.map((label, index) => {
-      const option = document.createElement('div');
-      option.role = 'option';
-      option.id = `${id}-${index}`;
-      option.ariaSelected = 'false';
-      option.textContent = label;
-      return option;
+      const place = { role: 'option', id: `${id}-${index}`, ariaSelected: 'false' };
+      return newElement('div', { ...place, textContent: label });
     });
     this.element.append(...this.#options);
     this.element.addEventListener('pointerdown', (event) => {

@@ -1,4 +1,5 @@
 import type { PageView } from '../viewer/layers';
+import { newElement } from '../widgets/element';
 import { notify } from '../widgets/notices';
 import { DrawnWords } from './drawn-words';
 import { FieldBox } from './field-box';
@@ -16,10 +17,9 @@ export class TextControl extends FieldBox<HTMLInputElement | HTMLTextAreaElement
 
   constructor(view: PageView, filling: Filling, placed: PlacedField) {
     const { multiline, password } = placed.field;
-    const input = document.createElement(multiline ? 'textarea' : 'input');
-    if (input instanceof HTMLInputElement) input.type = password ? 'password' : 'text';
-    input.autocomplete = 'off';
-    input.spellcheck = false;
+    const plain = { autocomplete: 'off', spellcheck: false } as const;
+    const type = password ? 'password' : 'text';
+    const input = multiline ? newElement('textarea', plain) : newElement('input', { ...plain, type });
     super(view, filling, placed, input);
     input.addEventListener('input', () => this.#typed());
     input.addEventListener('keydown', (event) => this.#pressed(event as KeyboardEvent));

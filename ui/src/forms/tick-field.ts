@@ -1,4 +1,5 @@
 import type { PageView } from '../viewer/layers';
+import { newElement } from '../widgets/element';
 import { FieldBox } from './field-box';
 import { nameOf, type PlacedField } from './fields';
 import type { Filling } from './filling';
@@ -10,10 +11,9 @@ const steps: Record<string, 1 | -1> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1
 export class TickControl extends FieldBox<HTMLInputElement> {
   constructor(view: PageView, filling: Filling, placed: PlacedField) {
     const { kind, fieldName } = placed.field;
-    const input = document.createElement('input');
-    input.type = kind === 'radioButton' ? 'radio' : 'checkbox';
-    // Makes those of a group one for screen readers.
-    input.name = fieldName;
+    const type = kind === 'radioButton' ? 'radio' : 'checkbox';
+    // The name makes those of a group one for screen readers.
+    const input = newElement('input', { type, name: fieldName });
     super(view, filling, placed, input);
     input.addEventListener('click', (event) => this.isFixed && event.preventDefault());
     input.addEventListener('change', () => {

@@ -32,12 +32,33 @@ type InUse<Given> = Given extends Both<infer Text>
     ? (...values: Values) => Text
     : { [Name in keyof Given]: InUse<Given[Name]> };
 
+/** What the whole window says in the same words. */
+const common = {
+  open: ['Open', 'Otvori'],
+  close: ['Close', 'Zatvori'],
+  save: ['Save', 'Sačuvaj'],
+  saveAs: ['Save as…', 'Sačuvaj kao…'],
+  cancel: ['Cancel', 'Odustani'],
+  done: ['Done', 'Gotovo'],
+  delete: ['Delete', 'Obriši'],
+  duplicate: ['Duplicate', 'Udvostruči'],
+  show: ['Show', 'Prikaži'],
+  showInFolder: ['Show in folder', 'Prikaži u fascikli'],
+  tools: ['Tools', 'Alati'],
+  colour: ['Colour', 'Boja'],
+  password: ['Password', 'Lozinka'],
+  page: (number: number) => [`Page ${number}`, `Strana ${number}`],
+  allPages: ['All pages', 'Sve strane'],
+} satisfies Entries;
+
 /**
- * Texts in both languages. The function returned gives those of the language in use; a component
- * that calls it is drawn again when the language changes.
+ * Texts in both languages, and beside them those that all have in common. The function returned gives
+ * those of the language in use; a component that calls it is drawn again when the language changes.
  */
-export function texts<Given extends Entries>(both: Given) {
-  const [english, serbian] = [inOne(both, 0), inOne(both, 1)] as InUse<Given>[];
+export function texts<Given extends Entries>(own: Given) {
+  const both = { ...common, ...own };
+  type All = InUse<Omit<typeof common, keyof Given> & Given>;
+  const [english, serbian] = [inOne(both, 0), inOne(both, 1)] as All[];
   return () => (language.value === 'sr' ? serbian : english)!;
 }
 

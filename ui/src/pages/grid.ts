@@ -1,4 +1,5 @@
-import type { Size } from '../viewer/layout';
+import type { Size } from '../bridge/boxes';
+import { clamp } from '../viewer/area';
 
 const gap = 12;
 const labelHeight = 26;
@@ -55,8 +56,4 @@ export class GridLayout {
     const x = place === 0 ? left - gap / 2 : left + this.cellWidth + gap / 2;
     return { left: x - 1.5, top, width: 3, height: this.pictureHeight };
   }
-}
-
-function clamp(value: number, least: number, most: number) {
-  return Math.min(Math.max(value, least), most);
 }

@@ -50,36 +50,34 @@ async function extract(document: OpenDocument, selected: number[]) {
   notifyWritten((name) => text().extracted(selected.length, name) + missing, path);
 }
 
+const forPages = { needs: 'pages', whyOff: whyNotArranged } as const;
+
 const rotateLeft: PageCommand = {
   name: 'rotate-left',
   label: () => text().rotateLeft,
   icon: 'rotateLeft',
-  needs: 'pages',
-  whyOff: whyNotArranged,
+  ...forPages,
   run: (document, selected) => edits.rotatePages(document, selected, -90),
 };
 const rotateRight: PageCommand = {
   name: 'rotate-right',
   label: () => text().rotateRight,
   icon: 'rotateRight',
-  needs: 'pages',
-  whyOff: whyNotArranged,
+  ...forPages,
   run: (document, selected) => edits.rotatePages(document, selected, 90),
 };
 export const remove: PageCommand = {
   name: 'delete-pages',
-  label: () => text().remove,
+  label: () => text().delete,
   icon: 'trash',
-  needs: 'pages',
-  whyOff: whyNotArranged,
+  ...forPages,
   run: edits.deletePages,
 };
 const duplicate: PageCommand = {
   name: 'duplicate-pages',
   label: () => text().duplicate,
   icon: 'duplicate',
-  needs: 'pages',
-  whyOff: whyNotArranged,
+  ...forPages,
   run: edits.duplicatePages,
 };
 const insertBlank: PageCommand = {
@@ -123,8 +121,7 @@ export const moveToStart: PageCommand = {
   label: () => text().moveToStart,
   icon: 'up',
   keys: 'Alt+↑',
-  needs: 'pages',
-  whyOff: whyNotArranged,
+  ...forPages,
   run: (document, selected) => edits.movePages(document, selected, Math.max(selected[0]! - 1, 0)),
 };
 export const moveToEnd: PageCommand = {
@@ -132,8 +129,7 @@ export const moveToEnd: PageCommand = {
   label: () => text().moveToEnd,
   icon: 'down',
   keys: 'Alt+↓',
-  needs: 'pages',
-  whyOff: whyNotArranged,
+  ...forPages,
   run: (document, selected) => edits.movePages(document, selected, selected.at(-1)! + 2),
 };
 

@@ -6,7 +6,6 @@ import { describePages, pagesIn, parsePageRanges } from './page-ranges';
 
 const text = texts({
   pages: ['Pages', 'Strane'],
-  all: ['All pages', 'Sve strane'],
   hint: [
     'For example 1-3, 5. Leave empty for all pages.',
     'Na primer 1-3, 5. Ostavite prazno za sve strane.',
@@ -38,7 +37,7 @@ export function PagesField({ value, pageCount, testId, onChange }: {
       label={text().pages}
       hint={text().hint}
       problem={pagesTyped(value, pageCount) ? undefined : wrongPages(pageCount)}
-      placeholder={text().all}
+      placeholder={text().allPages}
       value={value}
       testId={testId}
       onChange={onChange}

@@ -1,4 +1,4 @@
-import { effect, useSignal } from '@preact/signals';
+import { effect } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { isNarrow, isPagesPanelLarge } from '../workspace/places';
 import { type DropTarget, addDropTarget, dropTarget, filesOver } from '../files/dropping';
@@ -7,7 +7,13 @@ import type { PageCommand } from '../tools/tool';
 import { currentViewer, goToPage } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { keepFocusOn } from '../workspace/keep-focus';
-import { Menu, type MenuEntries, type MenuEntry, MenuButton, withReasonsOnce } from '../widgets/menu';
+import {
+  type MenuEntries,
+  type MenuEntry,
+  MenuButton,
+  useContextMenu,
+  withReasonsOnce,
+} from '../widgets/menu';
 import { Icon } from '../widgets/icon';
 import { attempt, refuse } from '../widgets/notices';
 import {
@@ -38,7 +44,7 @@ const cellWidth = { small: 124, large: 176 };
 export function PagesPanel({ document }: { document: OpenDocument }) {
   const isLarge = isPagesPanelLarge.value;
   const scroller = useRef<HTMLDivElement>(null);
-  const menu = useSignal<{ left: number; top: number } | undefined>(undefined);
+  const contextMenu = useContextMenu(() => menuEntries(document));
 
   /** What is done with the mouse on the list itself. */
   async function arrange(work: () => Promise<unknown>) {
@@ -61,7 +67,7 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
         },
         move: (target) =>
           void arrange(() => movePages(document, selectedIndices(document), target)),
-        menu: (left, top) => (menu.value = { left, top }),
+        menu: contextMenu.askAt,
       },
     );
     if (isLarge) scroller.current!.focus();
@@ -106,13 +112,7 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
           void performOnPages(command, document);
         }}
       />
-      {menu.value && (
-        <Menu
-          entries={menuEntries(document)}
-          place={menu.value}
-          onClose={() => (menu.value = undefined)}
-        />
-      )}
+      {contextMenu.menu}
     </>
   );
 }
@@ -156,7 +156,7 @@ function LargeToolbar({ document }: { document: OpenDocument }) {
         testId="organise-pages"
         onClick={() => (isPagesPanelLarge.value = false)}
       >
-        {text().reduce}
+        {text().done}
       </Button>
     </>
   );

@@ -2,17 +2,13 @@ import { DrawingElement } from '../drawings/drawing-element';
 import type { Drawing } from '../drawings/drawings';
 import type { Page } from '../documents/open-document';
 import '../drawings/drawings.css';
+import { newElement } from '../widgets/element';
 
 /** What was drawn on a page, over its thumbnail: the pictures of pages are without it. */
 export class SmallDrawings {
-  readonly element = document.createElement('div');
+  readonly element = newElement('div', { className: 'thumbnail-drawings', inert: true });
   #drawings: readonly Drawing[] = [];
   #page?: Page;
-
-  constructor() {
-    this.element.className = 'thumbnail-drawings';
-    this.element.inert = true;
-  }
 
   /** `scale` is in pixels for each point of the page. */
   show(drawings: readonly Drawing[], page: Page, scale: number) {

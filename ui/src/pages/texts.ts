@@ -2,14 +2,10 @@ import { englishCount, serbianCount, texts } from '../language/language';
 
 export const text = texts({
   pages: ['Pages', 'Strane'],
-  page: (number: number) => [`Page ${number}`, `Strana ${number}`],
   enlarge: ['Organise pages', 'Uredi strane'],
-  reduce: ['Done', 'Gotovo'],
   selected: (count: number) => [`${count} selected`, `Izabrano: ${count}`],
   rotateLeft: ['Rotate left', 'Rotiraj ulevo'],
   rotateRight: ['Rotate right', 'Rotiraj udesno'],
-  remove: ['Delete', 'Obriši'],
-  duplicate: ['Duplicate', 'Udvostruči'],
   insertBlank: ['Blank page', 'Prazna strana'],
   insertFile: ['Insert file…', 'Umetni…'],
   replace: ['Replace…', 'Zameni…'],

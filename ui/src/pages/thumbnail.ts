@@ -1,6 +1,7 @@
 import type { Page } from '../documents/open-document';
 import type { Drawing } from '../drawings/drawings';
 import { freePicture } from '../viewer/free-picture';
+import { newElement } from '../widgets/element';
 import { pixelRatio } from '../widgets/pixel-ratio';
 import type { GridLayout } from './grid';
 import { SmallDrawings } from './small-drawings';
@@ -8,18 +9,15 @@ import { text } from './texts';
 
 /** One page in the grid of thumbnails. */
 export class Thumbnail {
-  readonly element = document.createElement('div');
-  #frame = document.createElement('div');
-  #canvas = document.createElement('canvas');
+  readonly element = newElement('div', { className: 'thumbnail', role: 'option' });
+  #frame = newElement('div', { className: 'thumbnail-frame' });
+  #canvas = newElement('canvas');
   #drawings = new SmallDrawings();
-  #number = document.createElement('span');
+  #number = newElement('span');
   #drawn?: HTMLImageElement;
 
   constructor(surface: HTMLElement) {
-    this.element.className = 'thumbnail';
-    this.element.role = 'option';
     this.element.dataset.testid = 'thumbnail';
-    this.#frame.className = 'thumbnail-frame';
     this.#frame.append(this.#canvas, this.#drawings.element);
     this.element.append(this.#frame, this.#number);
     surface.append(this.element);

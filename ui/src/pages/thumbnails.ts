@@ -3,6 +3,7 @@ import { asksForMenu } from '../actions/keys';
 import { type OpenDocument, type Page, newLooks } from '../documents/open-document';
 import type { Previews } from '../viewer/previews';
 import { pictureLoader, previewsOf } from '../viewer/viewer-view';
+import { listen, newElement } from '../widgets/element';
 import { followPointer } from '../widgets/follow-pointer';
 import type { Point } from '../files/dropping';
 import { GridLayout } from './grid';
@@ -24,8 +25,8 @@ const edge = 40;
 /** The document's pages as small pictures, to select, move and find them. */
 export class Thumbnails {
   #previews: Previews;
-  #surface = document.createElement('div');
-  #marker = document.createElement('div');
+  #surface = newElement('div', { className: 'thumbnail-surface', role: 'presentation' });
+  #marker = newElement('div', { className: 'drop-marker' });
   /** Those near the view, by the ids of their pages. */
   #shown = new Map<number, Thumbnail>();
   #grid = new GridLayout([], 100, 100);
@@ -35,7 +36,7 @@ export class Thumbnails {
   /** The page that a selection with Shift starts from. */
   #from = 0;
   #marking = 0;
-  #cleanUp: (() => void)[] = [];
+  #cleanUp: (() => void)[];
 
   constructor(
     private scroller: HTMLElement,
@@ -44,19 +45,16 @@ export class Thumbnails {
     private events: Events,
   ) {
     this.#previews = previewsOf(document);
-    this.#surface.className = 'thumbnail-surface';
-    this.#surface.role = 'presentation';
-    this.#marker.className = 'drop-marker';
     scroller.replaceChildren(this.#surface);
 
     const resizing = new ResizeObserver(() => this.#layOut());
     resizing.observe(scroller);
-    this.#listen('scroll', () => this.#update());
-    this.#listen('pointerdown', (event) => this.#pressed(event));
-    this.#listen('dblclick', (event) => this.#at(event, (index) => events.read(index)));
-    this.#listen('contextmenu', (event) => this.#menuAsked(event));
-    this.#listen('keydown', (event) => this.#keyPressed(event));
-    this.#cleanUp.push(
+    this.#cleanUp = [
+      listen(scroller, 'scroll', () => this.#update()),
+      listen(scroller, 'pointerdown', (event) => this.#pressed(event)),
+      listen(scroller, 'dblclick', (event) => this.#at(event, (index) => events.read(index))),
+      listen(scroller, 'contextmenu', (event) => this.#menuAsked(event)),
+      listen(scroller, 'keydown', (event) => this.#keyPressed(event)),
       () => resizing.disconnect(),
       effect(() => {
         this.#setPages(document.pages.value);
@@ -72,7 +70,7 @@ export class Thumbnails {
       effect(() => this.#follow(document.currentPage.value)),
       this.#previews.listen((page) => this.#previewCame(page)),
       pictureLoader.addSource(1, () => this.#nextPicture()),
-    );
+    ];
   }
 
   close() {
@@ -80,14 +78,6 @@ export class Thumbnails {
     for (const task of this.#cleanUp) task();
     for (const thumbnail of this.#shown.values()) thumbnail.close();
     pictureLoader.wake();
-  }
-
-  #listen<Type extends keyof HTMLElementEventMap>(
-    type: Type,
-    callback: (event: HTMLElementEventMap[Type]) => void,
-  ) {
-    this.scroller.addEventListener(type, callback);
-    this.#cleanUp.push(() => this.scroller.removeEventListener(type, callback));
   }
 
   #setPages(pages: readonly Page[]) {

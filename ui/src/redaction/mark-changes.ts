@@ -1,13 +1,7 @@
 import { signal } from '@preact/signals';
 import { type Rect, isNear } from '../bridge/boxes';
-import {
-  type RedactArea,
-  type RedactMark,
-  addRedactMarks,
-  clearRedactMarks,
-  deleteRedactMark,
-  listRedactMarks,
-} from '../bridge/redaction';
+import * as commands from '../bridge/redaction';
+import type { RedactArea, RedactMark } from '../bridge/redaction';
 
 export interface MarkedArea {
   /** The `id` of its page. */
@@ -34,12 +28,12 @@ async function remove(documentId: string, known: RedactMark[], places: readonly 
   }
   if (removed.size <= fewMarks) {
     let left = known;
-    for (const { id } of removed) left = await deleteRedactMark(documentId, { markId: id });
+    for (const { id } of removed) left = await commands.deleteRedactMark(documentId, { markId: id });
     return left;
   }
   const others = known.filter((mark) => mark.owned && !removed.has(mark));
-  const left = await clearRedactMarks(documentId);
-  return others.length > 0 ? addRedactMarks(documentId, { marks: others }) : left;
+  const left = await commands.clearRedactMarks(documentId);
+  return others.length > 0 ? commands.addRedactMarks(documentId, { marks: others }) : left;
 }
 
 /** The redaction marks of one document. Only the document changes them: see its `changeMarks`. */
@@ -57,9 +51,9 @@ export class RedactionMarks {
         const number = numbers.get(page);
         return number === undefined ? [] : [{ page: number, rect }];
       });
-    let marks = await listRedactMarks(this.documentId);
+    let marks = await commands.listRedactMarks(this.documentId);
     if (removed.length > 0) marks = await remove(this.documentId, marks, placed(removed));
-    if (added.length > 0) marks = await addRedactMarks(this.documentId, { marks: placed(added) });
+    if (added.length > 0) marks = await commands.addRedactMarks(this.documentId, { marks: placed(added) });
     this.told.value = marks;
     return { added: removed, removed: added };
   }

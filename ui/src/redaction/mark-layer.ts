@@ -1,6 +1,7 @@
 import { effect } from '@preact/signals';
 import type { PageLayer } from '../viewer/layers';
 import { elementAt } from '../viewer/places';
+import { newElement } from '../widgets/element';
 import { marksOf } from './marks';
 import './redaction.css';
 
@@ -10,7 +11,7 @@ export const markLayer: PageLayer = {
   show(view) {
     const { viewer, document, page, element } = view;
     const marks = marksOf(document);
-    const ground = window.document.createElement('div');
+    const ground = newElement('div');
     element.append(ground);
     const stopMarks = effect(() => {
       const here = marks.all.value?.filter((mark) => mark.page.id === page.value.id) ?? [];

@@ -1,13 +1,13 @@
 import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { fieldsOf, nameOf } from '../forms/fields';
 import { pagesTyped, wrongPages } from '../pages/pages-field';
 import { textOf } from '../text/page-texts';
 import { wholePage } from '../viewer/places';
+import { useAnswer } from '../widgets/answer';
 import { Button } from '../widgets/button';
 import { TextField, bind } from '../widgets/field';
-import { attempt, notifyFailure } from '../widgets/notices';
+import { attempt } from '../widgets/notices';
 import { showPlace } from '../viewer/viewer-view';
 import { askToBlackOut } from './black-out-dialog';
 import { hasDraft, markDraft, putFrameInMiddle } from './mark-tool';
@@ -27,7 +27,6 @@ export function MarksView({ document }: { document: OpenDocument }) {
         <Button
           kind="outlined"
           icon="check"
-          testId="redact-draft"
           onClick={() => void attempt(markDraft, () => markDraft(document))}
         >
           {text().markArea}
@@ -79,9 +78,8 @@ function WholePages({ document }: { document: OpenDocument }) {
         placeholder={text().wholePagesHint}
         problem={pages ? undefined : wrongPages(count)}
         {...bind(typed)}
-        testId="redact-ranges"
       />
-      <Button type="submit" kind="outlined" disabled={!indices} testId="redact-pages-mark">
+      <Button type="submit" kind="outlined" disabled={!indices}>
         {text().markThese}
       </Button>
     </form>
@@ -105,9 +103,10 @@ function MarkList({ document, marks: all }: { document: OpenDocument; marks: rea
   };
   return (
     <section>
-      <header class="redaction-list-head">
+      <header class="in-row">
         <h3>{text().list}</h3>
-        <Button testId="redact-delete-all" onClick={() => void marks.remove(all)}>
+        <span class="spacer" />
+        <Button onClick={() => void marks.remove(all)}>
           {text().deleteAll}
         </Button>
       </header>
@@ -143,7 +142,6 @@ function MarkList({ document, marks: all }: { document: OpenDocument; marks: rea
                 <Button
                   icon="close"
                   title={text().deleteMark}
-                  testId="redact-delete"
                   onClick={(event) => {
                     event.stopPropagation();
                     void remove(mark);
@@ -160,20 +158,16 @@ function MarkList({ document, marks: all }: { document: OpenDocument; marks: rea
 
 /** What is under the mark now. */
 function MarkWords({ document, mark }: { document: OpenDocument; mark: PlacedMark }) {
-  const words = useSignal<string | undefined>(undefined);
   const isWhole = holds(mark.rect, wholePage);
-  useEffect(() => {
-    if (isWhole) return;
-    textOf(document, mark.page).then((text) => (words.value = text?.within(mark.rect)), notifyFailure);
-  }, [mark]);
+  const words = useAnswer(async () => (await textOf(document, mark.page))?.within(mark.rect), [mark]);
   const fields = fieldsOf(document)
     .onPage(mark.page)
     .filter(({ rect }) => holds(mark.rect, rect))
     .map(({ field }) => nameOf(field));
-  const shown = isWhole ? text().wholePage : [fields.join(', '), words.value].filter(Boolean).join(': ');
+  const shown = isWhole ? text().wholePage : [fields.join(', '), words].filter(Boolean).join(': ');
   return (
     <span class="place-words two-lines" role="gridcell" title={shown}>
-      {shown || (words.value === '' && <span class="quiet">{text().noWords}</span>)}
+      {shown || (words === '' && <span class="quiet">{text().noWords}</span>)}
       {!mark.isOwn && <span class="quiet"> {text().byOthers}</span>}
     </span>
   );

@@ -36,7 +36,7 @@ export function OutcomeBox({ document }: { document: OpenDocument }) {
 
 function Next({ children, testId, onClick }: {
   children: ComponentChildren;
-  testId: string;
+  testId?: string;
   onClick: () => unknown;
 }) {
   return (
@@ -52,7 +52,7 @@ type Of<Kind> = { document: OpenDocument; outcome: Extract<Outcome, { kind: Kind
 function Unsearched({ names }: { names: readonly string[] }) {
   if (names.length === 0) return null;
   const list = names.map((name) => name || text().unnamed).join(', ');
-  return <p data-testid="redact-unsearched">{text().unsearched(list)}</p>;
+  return <p>{text().unsearched(list)}</p>;
 }
 
 /** Nobody sees on the pages that the title still has a name. */
@@ -61,8 +61,8 @@ function Properties({ document, outcome: { properties, withoutProperties } }: Of
   if (properties.length === 0 || haveGone) return null;
   return (
     <>
-      <p data-testid="redact-properties">{text().properties(properties)}</p>
-      <Next testId="redact-clear-properties" onClick={() => removeProperties(document)}>
+      <p>{text().properties(properties)}</p>
+      <Next onClick={() => removeProperties(document)}>
         {text().clearProperties}
       </Next>
     </>
@@ -74,7 +74,7 @@ function Done({ document, outcome }: Of<'done'>) {
   // In a program that can look for it.
   const hidden = tools().find(({ name }) => name === 'hidden-information');
   return (
-    <div ref={show} class="redaction-outcome" role="status" data-testid="redact-done">
+    <div ref={show} class="redaction-outcome outcome in-column" role="status" data-testid="redact-done">
       <p>
         <Icon name="check" />
         <strong>{text().done(places, pages)}</strong>
@@ -84,11 +84,11 @@ function Done({ document, outcome }: Of<'done'>) {
       <Unsearched names={unsearched} />
       <Properties document={document} outcome={outcome} />
       {hidden && (
-        <Next testId="redact-hidden" onClick={() => useTool(hidden)}>
+        <Next onClick={() => useTool(hidden)}>
           {text().hidden}
         </Next>
       )}
-      <Next testId="redact-save" onClick={() => saveAs(document)}>
+      <Next onClick={() => saveAs(document)}>
         {text().saveAs}
       </Next>
       <p class="quiet">{text().undoHint}</p>
@@ -116,7 +116,7 @@ function Refused({ document, outcome: { failure, obstacles, pages, unsearched } 
     showPlace(document, obstacles[shown.value]!);
   };
   return (
-    <div ref={box} class="redaction-outcome" role="alert" data-testid="redact-refused">
+    <div ref={box} class="redaction-outcome outcome in-column" role="alert" data-testid="redact-refused">
       <p>
         <Icon name="warning" />
         <strong>{text().refused}</strong>
@@ -132,7 +132,7 @@ function Refused({ document, outcome: { failure, obstacles, pages, unsearched } 
       {obstacle && (
         <>
           <p>{text().crossing(number, shown.value + 1, count)}</p>
-          <Next testId="redact-show" onClick={showNext}>
+          <Next onClick={showNext}>
             {text().show(count)}
           </Next>
           <Next testId="redact-cover" onClick={() => coverObstacles(document, obstacles)}>

@@ -38,7 +38,7 @@ export function PlaceList<Place extends Listed>(props: {
   /** In the order of their pages. */
   places: readonly Place[];
   label: string;
-  testId: string;
+  testId?: string;
   chosen?: string;
   /** Those that count as selected. */
   isTicked?: (place: Place) => boolean;
@@ -94,7 +94,7 @@ export function PlaceList<Place extends Listed>(props: {
             <div
               key={place.key}
               id={`place-${place.key}`}
-              class="place-row"
+              class="place-row in-row"
               role="row"
               aria-current={place.key === chosen}
               aria-selected={isTicked?.(place)}
@@ -106,7 +106,7 @@ export function PlaceList<Place extends Listed>(props: {
           ) : (
             <div
               key={`page ${page.id}`}
-              class="place-heading"
+              class="place-heading in-row"
               role="row"
               style={{ top: `${top}px`, height: `${headingHeight}px` }}
             >

@@ -97,7 +97,7 @@ export class RedactSearch {
     effect(() => {
       void document.pages.value;
       void document.drawings.all.value;
-      if (this.results.peek()) this.#refresh().catch(notifyFailure);
+      if (this.results.peek() || this.isSearching.peek()) this.#refresh().catch(notifyFailure);
     });
   }
 
@@ -135,25 +135,17 @@ export class RedactSearch {
     if (!spec) return void (this.results.value = undefined);
     try {
       await new Promise((end) => setTimeout(end, pause));
-      while (isWanted()) {
-        // While a change is under way, the answer could tell the state before or after it.
-        while (this.document.contentVersion === undefined) await this.document.work;
-        const version = this.document.contentVersion;
-        const pages = this.document.pages.peek();
-        const drawings = this.document.drawings.all.peek();
-        const answer = await redactSearch(this.document.id, spec);
-        const isSame =
-          this.document.contentVersion === version && this.document.drawings.all.peek() === drawings;
-        if (!isWanted() || !isSame) continue;
-        this.results.value = {
-          places: placesOf(answer.hits, pages),
-          withoutText: pagesThatAre(answer.pages, 'imageOnly', 'empty'),
-          recognized: pagesThatAre(answer.pages, 'invisibleOcrOnly'),
-          withPictures: answer.withPictures,
-          missing: answer.missing,
+      const results = await this.document.whatHolds(async (pages) => {
+        const { hits, pages: kinds, withPictures, missing } = await redactSearch(this.document.id, spec);
+        return {
+          places: placesOf(hits, pages),
+          withoutText: pagesThatAre(kinds, 'imageOnly', 'empty'),
+          recognized: pagesThatAre(kinds, 'invisibleOcrOnly'),
+          withPictures,
+          missing,
         };
-        return;
-      }
+      }, isWanted);
+      if (isWanted()) this.results.value = results;
     } catch (failure) {
       // Places of another search would look like the answer to this one.
       if (isWanted()) this.results.value = undefined;

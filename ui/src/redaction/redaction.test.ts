@@ -15,7 +15,7 @@ function programWith(marks: RedactMark[]) {
     list_redact_marks: () => {},
     add_redact_marks: ({ marks: added }) =>
       added.forEach(({ page, rect }) =>
-        marks.push({ id: `${++lastId}`, page, rect, fill: [0, 0, 0], owned: true }),
+        marks.push({ id: `${++lastId}`, page, rect, owned: true }),
       ),
     delete_redact_mark: ({ markId }) => void (marks = marks.filter(({ id }) => id !== markId)),
     clear_redact_marks: () => void (marks = marks.filter(({ owned }) => !owned)),
@@ -33,7 +33,7 @@ function programWith(marks: RedactMark[]) {
 beforeEach(() => vi.unstubAllGlobals());
 
 it.each([1, 50])('takes back %i deleted marks, and leaves those of others', async (count) => {
-  const foreign: RedactMark = { id: 'x', page: 0, rect: rectAt(0), fill: [0, 0, 0], owned: false };
+  const foreign: RedactMark = { id: 'x', page: 0, rect: rectAt(0), owned: false };
   programWith([foreign]);
   const pages = [newPage(size), newPage(size)];
   const marks = new RedactionMarks('document');

@@ -1,16 +1,19 @@
+import { effect } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { patterns } from '../bridge/redaction';
 import type { OpenDocument } from '../documents/open-document';
 import { describePages } from '../pages/page-ranges';
+import { LineMarks } from '../text/line-marks';
+import { addPageLayer } from '../viewer/layers';
 import { Button } from '../widgets/button';
 import { CheckField, ChoiceField, Field, bindOne } from '../widgets/field';
 import { attempt } from '../widgets/notices';
 import { showPlace } from '../viewer/viewer-view';
-import { showFoundPlaces } from './found-places';
 import { marksOf } from './marks';
 import { PlaceList } from './place-list';
 import { type FoundPlace, type RedactSearch, redactSearchIn } from './redact-search';
 import { text } from './texts';
+import '../search/search.css';
 
 /** Finds words, or kinds of personal data, and marks all places that keep their tick. */
 export function SearchView({ document, onMarked }: { document: OpenDocument; onMarked: () => void }) {
@@ -124,7 +127,6 @@ function Results({ document, search }: { document: OpenDocument; search: RedactS
             document={document}
             places={places}
             label={text().results}
-            testId="redact-results"
             chosen={search.chosen.value}
             isTicked={isTicked}
             onChoose={show}
@@ -169,4 +171,24 @@ function Results({ document, search }: { document: OpenDocument; search: RedactS
       )}
     </section>
   );
+}
+
+/** Shows on the pages what the search would mark. Answers how to take it away. */
+function showFoundPlaces(document: OpenDocument) {
+  const search = redactSearchIn(document);
+  return addPageLayer({
+    kind: 'highlights',
+    show(view) {
+      if (view.document !== document) return;
+      const found = new LineMarks('found-text');
+      const chosen = new LineMarks('present-text');
+      view.element.append(found.element, chosen.element);
+      return effect(() => {
+        const here = search.ticked.value.filter(({ page }) => page.id === view.page.value.id);
+        const isChosen = ({ key }: { key: string }) => key === search.chosen.value;
+        found.show(here.flatMap(({ rects }) => rects));
+        chosen.show(here.filter(isChosen).flatMap(({ rects }) => rects));
+      });
+    },
+  });
 }

@@ -33,7 +33,6 @@ export const text = texts({
   none: ['Nothing is marked yet.', 'Još ništa nije označeno.'],
   loading: ['Reading the marks…', 'Oznake se učitavaju…'],
   list: ['Marked places', 'Označena mesta'],
-  page: (number: number) => [`Page ${number}`, `Strana ${number}`],
   wholePage: ['Whole page', 'Cela strana'],
   noWords: ['Area', 'Oblast'],
   byOthers: ['Made by another program', 'Iz drugog programa'],
@@ -137,7 +136,6 @@ export const text = texts({
     'Ono što je bilo zacrnjeno ponovo je u dokumentu, zajedno sa oznakama.',
   ],
   hidden: ['Look for hidden information', 'Potraži skrivene podatke'],
-  saveAs: ['Save as…', 'Sačuvaj kao…'],
   refused: ['Nothing was blacked out.', 'Ništa nije zacrnjeno.'],
   show: (count: number) => [
     count > 1 ? 'Show the next one' : 'Show the place',

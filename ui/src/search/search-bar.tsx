@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { onKeys } from '../actions/keys';
 import type { OpenDocument } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
 import { Button } from '../widgets/button';
@@ -18,7 +19,7 @@ export function SearchBar({ document }: { document: OpenDocument }) {
   const search = searchIn(document);
   if (!search.isOpen.value) return null;
   return (
-    <search class="search-bar" onKeyDown={(event) => escape(event, search)}>
+    <search class="search-bar in-column" onKeyDown={onKeys({ Escape: () => close(search) })}>
       <SearchRow search={search} />
       {search.isReplacing.value && <ReplaceRow search={search} />}
       <Note search={search} />
@@ -29,12 +30,6 @@ export function SearchBar({ document }: { document: OpenDocument }) {
 function close(search: Search) {
   void attempt(search, () => search.close());
   focusPages();
-}
-
-function escape(event: KeyboardEvent, search: Search) {
-  if (event.key !== 'Escape') return;
-  event.preventDefault();
-  close(search);
 }
 
 /** Has the focus whenever the bar was asked for, with its words selected. */
@@ -62,7 +57,7 @@ function SearchRow({ search }: { search: Search }) {
   const field = useFocus(search, 'words');
   const query = search.query.value;
   return (
-    <div class="search-row">
+    <div class="search-row in-row">
       <label class="search-field">
         <Icon name="search" />
         <input
@@ -87,7 +82,6 @@ function SearchRow({ search }: { search: Search }) {
           icon="replace"
           title={`${text().replacing} (Ctrl+H)`}
           pressed={search.isReplacing.value}
-          testId="search-replacing"
           onClick={() => search.switchReplacing()}
         />
         <Button
@@ -97,7 +91,7 @@ function SearchRow({ search }: { search: Search }) {
           testId="search-list"
           onClick={() => showTab(openTab.value === 'search' ? 'pages' : 'search')}
         />
-        <Button icon="close" title={text().close} testId="search-close" onClick={() => close(search)} />
+        <Button icon="close" title={text().close} onClick={() => close(search)} />
       </div>
     </div>
   );
@@ -130,10 +124,10 @@ function Note({ search }: { search: Search }) {
     : passed && (passed === 'end' ? text().fromStart : text().fromEnd);
   if (!note) return null;
   return (
-    <div class="search-note">
+    <div class="search-note in-row">
       <p class="quiet" role="status">{note}</p>
       {search.isWithoutText.value && !whyNotChanged(search.document) && (
-        <Button testId="recognize-from-search" onClick={() => showTool('recognize-text')}>
+        <Button onClick={() => showTool('recognize-text')}>
           {text().recognize}
         </Button>
       )}
@@ -147,7 +141,7 @@ function ReplaceRow({ search }: { search: Search }) {
   const isOff = reason !== undefined || !search.present.value;
   const replace = (run: typeof replacePresent) => search.inTurn(() => attempt(run, () => run(search)));
   return (
-    <div class="search-row">
+    <div class="search-row in-row">
       <label class="search-field">
         <Icon name="replace" />
         <input

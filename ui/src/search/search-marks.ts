@@ -21,9 +21,6 @@ export const searchMarks: PageLayer = {
       const [start, end] = results?.on(page.value) ?? [0, 0];
       present.show(index >= start && index < end ? results!.rects(index, index + 1) : []);
     });
-    return () => {
-      stopFound();
-      stopPresent();
-    };
+    return [stopFound, stopPresent];
   },
 };

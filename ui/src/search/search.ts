@@ -1,7 +1,7 @@
 import { batch, computed, effect, signal } from '@preact/signals';
 import { type TextQuery, findText } from '../bridge/text';
 import { ofDocument } from '../documents/of-document';
-import type { OpenDocument } from '../documents/open-document';
+import type { OpenDocument, Page } from '../documents/open-document';
 import { type Drawing, asInputs } from '../drawings/drawings';
 import { textOf } from '../text/page-texts';
 import { selectAsIs, selectedText, wordsOf } from '../text/text-selection';
@@ -112,10 +112,8 @@ export class Search {
   async refresh(choose: (results: Results) => number, pause = 0) {
     const asked = ++this.#asked;
     await delay(pause);
-    const query = this.query.peek();
-    const { found, pages } = await this.#find(query, () => asked === this.#asked);
+    const results = await this.#find(this.query.peek(), () => asked === this.#asked);
     if (asked !== this.#asked) return false;
-    const results = found && new Results(query, found, pages);
     batch(() => {
       this.index.value = results ? choose(results) : 0;
       this.results.value = results;
@@ -126,19 +124,14 @@ export class Search {
     return true;
   }
 
-  async #find(query: TextQuery, isWanted: () => boolean) {
-    const { document } = this;
-    while (isWanted() && query.words !== '') {
-      // While a change is under way, the answer could tell the state before or after it.
-      while (document.contentVersion === undefined) await document.work;
-      const version = document.contentVersion;
-      const pages = document.pages.peek();
-      this.#drawn = document.drawings.all.peek();
+  #find(query: TextQuery, isWanted: () => boolean) {
+    const { id, drawings } = this.document;
+    const find = async (pages: readonly Page[]) => {
+      this.#drawn = drawings.all.peek();
       const typed = this.#drawn.filter(({ kind }) => kind === 'text');
-      const found = await findText(document.id, query, asInputs(typed, pages));
-      if (document.contentVersion === version) return { found, pages };
-    }
-    return { pages: document.pages.peek() };
+      return new Results(query, await findText(id, query, asInputs(typed, pages)), pages);
+    };
+    return this.document.whatHolds(find, () => isWanted() && query.words !== '');
   }
 
   async #hasText() {

@@ -42,5 +42,4 @@ export const text = texts({
     'Places where the words stand that you search for will be listed here.',
     'Ovde će biti navedena mesta na kojima stoje reči koje tražite.',
   ],
-  page: (number: number) => [`Page ${number}`, `Strana ${number}`],
 });

@@ -1,9 +1,7 @@
-import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
 import type { FindMatch } from '../bridge/text';
 import type { OpenDocument } from '../documents/open-document';
 import { textOf } from '../text/page-texts';
-import { notifyFailure } from '../widgets/notices';
+import { useAnswer } from '../widgets/answer';
 import type { Results } from './results';
 
 /** Characters around the words. */
@@ -18,16 +16,10 @@ interface Words {
 
 /** A found place as people recognise it; none until its page is read. */
 export function useWordsAround(document: OpenDocument, results: Results | undefined, index: number) {
-  const words = useSignal<Words | undefined>(undefined);
-  useEffect(() => {
+  return useAnswer(() => {
     const match = results?.match(index);
-    let isWanted = match !== undefined;
-    if (match) {
-      wordsAround(document, results!, match).then((come) => isWanted && (words.value = come), notifyFailure);
-    }
-    return () => (isWanted = false);
+    return match && wordsAround(document, results!, match);
   }, [results, index]);
-  return words.value;
 }
 
 async function wordsAround(document: OpenDocument, results: Results, match: FindMatch): Promise<Words> {

@@ -1,6 +1,6 @@
+import { svgElement } from '../viewer/layers';
 import type { Rect } from '../viewer/places';
 
-const namespace = 'http://www.w3.org/2000/svg';
 /** The place on a page is written in thousandths; more digits would only take time. */
 const steps = 1000;
 const step = (fraction: number) => Math.round(fraction * steps * 100) / 100;
@@ -10,14 +10,13 @@ const step = (fraction: number) => Math.round(fraction * steps * 100) / 100;
  * where lines touch there is no darker stripe.
  */
 export class LineMarks {
-  readonly element = document.createElementNS(namespace, 'svg');
-  #shape = document.createElementNS(namespace, 'path');
+  readonly element;
+  #shape = svgElement('path', {});
 
   constructor(kind: string) {
-    this.element.classList.add('line-marks', kind);
-    this.element.setAttribute('viewBox', `0 0 ${steps} ${steps}`);
-    this.element.setAttribute('preserveAspectRatio', 'none');
-    this.element.setAttribute('aria-hidden', 'true');
+    const viewBox = `0 0 ${steps} ${steps}`;
+    const look = { class: `line-marks ${kind}`, viewBox, preserveAspectRatio: 'none' };
+    this.element = svgElement('svg', { ...look, 'aria-hidden': 'true' });
     this.element.append(this.#shape);
     this.show([]);
   }

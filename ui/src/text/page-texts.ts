@@ -34,14 +34,9 @@ export function forgetTexts(document: OpenDocument) {
 
 async function read(document: OpenDocument, page: Page) {
   const place = () => document.pages.peek().findIndex(({ look }) => look === page.look);
-  while (place() >= 0) {
-    // While a change is under way, the answer could tell the state before or after it.
-    while (document.contentVersion === undefined) await document.work;
-    const version = document.contentVersion;
-    const index = place();
-    if (index < 0) break;
-    const { blocks } = await extractTextLayout(document.id, index);
-    if (document.contentVersion === version) return new PageText(blocks, page.width / page.height);
-  }
-  return undefined;
+  const layout = await document.whatHolds(
+    () => extractTextLayout(document.id, place()),
+    () => place() >= 0,
+  );
+  return layout && new PageText(layout.blocks, page.width / page.height);
 }

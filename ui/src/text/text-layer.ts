@@ -3,6 +3,7 @@ import { activeDocument } from '../documents/documents';
 import type { PageLayer, PageView } from '../viewer/layers';
 import { activeTool, pointer } from '../viewer/page-tool';
 import { putAt } from '../viewer/places';
+import { newElement } from '../widgets/element';
 import { notifyFailure } from '../widgets/notices';
 import { copiedText } from './copied-text';
 import { LineMarks } from './line-marks';
@@ -14,13 +15,10 @@ import { selectAllText, selectedOn, selectedText } from './text-selection';
 import './text.css';
 
 function paragraphElement(text: PageText, paragraph: Paragraph) {
-  const element = window.document.createElement('p');
+  const element = newElement('p', { dir: paragraph.block.direction });
   if (paragraph.band) paragraph.band.cover(element);
   else putAt(element, paragraph.block.bbox);
-  element.dir = paragraph.block.direction;
-  const words = window.document.createElement('span');
-  words.textContent = copiedText(text, paragraph);
-  element.append(words);
+  element.append(newElement('span', { textContent: copiedText(text, paragraph) }));
   return element;
 }
 
@@ -39,8 +37,7 @@ export const textLayer: PageLayer = {
   show(view) {
     const { document, page, element } = view;
     const text = signal<PageText | undefined>(undefined);
-    const ground = window.document.createElement('div');
-    ground.className = 'text-ground';
+    const ground = newElement('div', { className: 'text-ground' });
     ground.addEventListener('pointerdown', (event) => press(view, event));
     const marks = new LineMarks('selected-text');
     element.append(marks.element, ground);
@@ -62,11 +59,7 @@ export const textLayer: PageLayer = {
       const here = selected?.document === document ? selectedOn(selected, page.value) : [];
       marks.show(text.value?.rects(...here) ?? []);
     });
-    return () => {
-      stopText();
-      stopWords();
-      stopMarks();
-    };
+    return [stopText, stopWords, stopMarks];
   },
   commands: {
     selectAll: () => activeDocument.peek() && selectAllText(activeDocument.peek()!),

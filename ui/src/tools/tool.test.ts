@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { pageShortcuts } from '../actions/page-shortcuts';
+import { pageShortcuts } from '../actions/keyboard';
 import { frameActions } from '../app/actions';
 import './all-tools';
 import { sideTabs, tools } from './tool';

@@ -1,7 +1,9 @@
 import { effect } from '@preact/signals';
+import type { Size } from '../bridge/boxes';
+import { newElement } from '../widgets/element';
 import {
-  type AreaLimits,
   type Handle,
+  areaAround,
   handles,
   moveArea,
   resizeArea,
@@ -60,7 +62,7 @@ export const arrows: Record<string, [x: number, y: number]> = {
  * off.
  */
 export class AreaFrame {
-  readonly element = document.createElement('div');
+  readonly element = newElement('div', { role: 'application', tabIndex: 0 });
   #area: Rect;
   #angle = 0;
 
@@ -71,22 +73,18 @@ export class AreaFrame {
   ) {
     const { element } = this;
     element.className = `area-frame ${options.className ?? ''}`;
-    element.role = 'application';
-    element.tabIndex = 0;
     element.ariaLabel = options.label;
     element.addEventListener('pointerdown', (event) => this.#drag(event));
     element.addEventListener('dblclick', () => options.opened?.());
     element.addEventListener('keydown', (event) => this.#keyPressed(event));
     element.classList.toggle('hollow', options.isHollow === true);
     if (options.turned) {
-      const knob = document.createElement('span');
-      knob.className = 'area-handle area-turn';
+      const knob = newElement('span', { className: 'area-handle area-turn' });
       knob.addEventListener('pointerdown', (event) => this.#turn(event));
       element.append(knob);
     }
     for (const handle of options.handles ?? handles) {
-      const knob = document.createElement('span');
-      knob.className = `area-handle x${handle.x} y${handle.y}`;
+      const knob = newElement('span', { className: `area-handle x${handle.x} y${handle.y}` });
       knob.addEventListener('pointerdown', (event) => this.#drag(event, handle));
       element.append(knob);
     }
@@ -110,7 +108,7 @@ export class AreaFrame {
     this.element.style.transform = angle ? `rotate(${-angle}deg)` : '';
   }
 
-  get #limits(): AreaLimits {
+  get #limits(): Size {
     const { width, height } = this.view.page.peek();
     const { smallest = 8 } = this.options;
     return { width: Math.min(smallest / width, 1), height: Math.min(smallest / height, 1) };
@@ -207,13 +205,6 @@ export function showArea(
 }
 
 /** Where to put a frame of this size, in points, for those who use no pointer. */
-export function areaInMiddle(viewer: Viewer, size: { width: number; height: number }) {
-  const point = viewer.middle;
-  if (!point) return undefined;
-  const { page } = point;
-  const start = (at: number, length: number) => Math.min(Math.max(at - length / 2, 0), 1 - length);
-  const across = Math.min(size.width / page.width, 1);
-  const down = Math.min(size.height / page.height, 1);
-  const rect = { x: start(point.x, across), y: start(point.y, down), width: across, height: down };
-  return { page, rect };
+export function areaInMiddle({ middle }: Viewer, size: Size) {
+  return middle && { page: middle.page, rect: areaAround(middle, size) };
 }

@@ -1,4 +1,5 @@
-import type { Rect } from './places';
+import type { Size } from '../bridge/boxes';
+import type { PagePoint, Rect } from './places';
 
 /** The edges that a handle moves: -1 is left or top, 1 is right or bottom, 0 is neither. */
 export interface Handle {
@@ -10,13 +11,7 @@ export const handles: Handle[] = ([-1, 0, 1] as const)
   .flatMap((y) => ([-1, 0, 1] as const).map((x) => ({ x, y })))
   .filter(({ x, y }) => x !== 0 || y !== 0);
 
-export interface AreaLimits {
-  /** The least width and height, as fractions of the page. */
-  width: number;
-  height: number;
-}
-
-function clamp(value: number, least: number, most: number) {
+export function clamp(value: number, least: number, most: number) {
   return Math.min(Math.max(value, least), Math.max(least, most));
 }
 
@@ -29,15 +24,28 @@ export function moveArea(area: Rect, dx: number, dy: number): Rect {
   };
 }
 
-/** Moves the edges that belong to the handle; they stop at those of the page. */
-export function resizeArea(area: Rect, handle: Handle, dx: number, dy: number, least: AreaLimits) {
+/** So large in points, with its upper left corner at that point or as near as the page has room. */
+export function areaAt({ page, x, y }: PagePoint, size: Size): Rect {
+  const width = Math.min(size.width / page.width, 1);
+  const height = Math.min(size.height / page.height, 1);
+  return moveArea({ x: 0, y: 0, width, height }, x, y);
+}
+
+/** The same with its middle there. */
+export function areaAround({ page, x, y }: PagePoint, size: Size): Rect {
+  const corner = { x: x - size.width / page.width / 2, y: y - size.height / page.height / 2 };
+  return areaAt({ page, ...corner }, size);
+}
+
+/** Moves the edges that belong to the handle; they stop at those of the page. `least` is in fractions of it. */
+export function resizeArea(area: Rect, handle: Handle, dx: number, dy: number, least: Size) {
   const [left, right] = dragEdges(area.x, area.width, handle.x, dx, least.width);
   const [top, bottom] = dragEdges(area.y, area.height, handle.y, dy, least.height);
   return { x: left, y: top, width: right - left, height: bottom - top };
 }
 
 /** The same at a corner, but the area keeps its shape. */
-export function scaleArea(area: Rect, handle: Handle, dx: number, dy: number, least: AreaLimits) {
+export function scaleArea(area: Rect, handle: Handle, dx: number, dy: number, least: Size) {
   const { x, y, width, height } = area;
   const room = {
     x: handle.x < 0 ? x + width : 1 - x,
@@ -93,7 +101,7 @@ function turnVector(x: number, y: number, degrees: number) {
 export function areaBetween(
   a: { x: number; y: number },
   b: { x: number; y: number },
-  least: AreaLimits = { width: 0, height: 0 },
+  least: Size = { width: 0, height: 0 },
 ): Rect {
   const [left, right] = edgesBetween(a.x, b.x, least.width);
   const [top, bottom] = edgesBetween(a.y, b.y, least.height);

@@ -1,4 +1,5 @@
 import type { OpenDocument } from '../documents/open-document';
+import { newElement } from '../widgets/element';
 import { type PageLayer, type PageView, layerKinds } from './layers';
 import { type PageTool, isSilent } from './page-tool';
 import type { PageTile } from './page-tile';
@@ -10,9 +11,8 @@ interface ShownLayer {
   ends: (() => void)[];
 }
 
-function newElement(kind: string) {
-  const element = document.createElement('div');
-  element.className = 'page-layer';
+function newLayer(kind: string) {
+  const element = newElement('div', { className: 'page-layer' });
   element.dataset.layer = kind;
   return element;
 }
@@ -45,7 +45,7 @@ export class LayerStack {
 
   #add(layer: PageLayer) {
     const { kind } = layer;
-    const element = newElement(kind);
+    const element = newLayer(kind);
     const shown: ShownLayer = { element, ends: [] };
     this.#shown.set(layer, shown);
     this.#insert(this.tile.element, element);
@@ -60,7 +60,7 @@ export class LayerStack {
       element,
       get above() {
         if (!shown.above) {
-          stack.#insert(stack.tile.above, (shown.above = newElement(kind)));
+          stack.#insert(stack.tile.above, (shown.above = newLayer(kind)));
           stack.#setSilent(layer, shown);
         }
         return shown.above;

@@ -1,10 +1,5 @@
+import type { Size } from '../bridge/boxes';
 import type { ZoomMode } from '../documents/open-document';
-import type { PixelArea } from './picture-loader';
-
-export interface Size {
-  width: number;
-  height: number;
-}
 
 export interface Box extends Size {
   left: number;
@@ -76,7 +71,7 @@ export class PageLayout {
    * What of a page is there, with as much around it as asked for in sizes of the view. In pixels of the
    * screen from its top left corner.
    */
-  partInView(index: number, view: Box, around: number, pixelRatio: number): PixelArea {
+  partInView(index: number, view: Box, around: number, pixelRatio: number): Box {
     const box = this.boxes[index]!;
     const stretch = (from: number, screen: number, start: number, length: number) => {
       const first = Math.max(from - around * screen - start, 0);

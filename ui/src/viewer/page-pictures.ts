@@ -1,7 +1,8 @@
 import type { OpenDocument, Page } from '../documents/open-document';
+import type { Box } from './layout';
 import type { PageTile } from './page-tile';
 import type { PageTiles } from './page-tiles';
-import type { PictureLoader, PictureRequest, PixelArea } from './picture-loader';
+import type { PictureLoader, PictureRequest } from './picture-loader';
 import { type Previews, mostPreviews } from './previews';
 import { text } from './texts';
 
@@ -29,7 +30,7 @@ export interface PictureNeeds {
   /** Pixels of the screen for one point. */
   scale(): number;
   /** The part of a page that is on the screen, with as much around it as asked for in screens. */
-  seenPart(index: number, around: number): PixelArea;
+  seenPart(index: number, around: number): Box;
 }
 
 /** Pixels for one point in the picture of a whole page, which is shown at this scale. */
@@ -37,7 +38,7 @@ export function wholeScale({ width, height }: Page, scale: number) {
   return Math.min(scale, 8, Math.sqrt(mostPixels / (width * height)));
 }
 
-function holds(outer: PixelArea, inner: PixelArea) {
+function holds(outer: Box, inner: Box) {
   return (
     outer.left <= inner.left &&
     outer.top <= inner.top &&

@@ -1,4 +1,5 @@
 import { effect } from '@preact/signals';
+import { listen } from '../widgets/element';
 import { followPointer } from '../widgets/follow-pointer';
 import { activeTool } from './page-tool';
 import type { Viewer } from './viewer';
@@ -23,12 +24,10 @@ export function watchPointer(viewer: Viewer) {
     activeTool.peek().press?.(point, event);
   };
 
-  scroller.addEventListener('pointerdown', press);
-  const stopCursor = effect(() => void (scroller.style.cursor = activeTool.value.cursor ?? ''));
-  return () => {
-    scroller.removeEventListener('pointerdown', press);
-    stopCursor();
-  };
+  return [
+    listen(scroller, 'pointerdown', press),
+    effect(() => void (scroller.style.cursor = activeTool.value.cursor ?? '')),
+  ];
 }
 
 /** The middle button takes hold of the page, as a hand does. */

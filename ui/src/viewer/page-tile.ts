@@ -1,28 +1,29 @@
 import { signal } from '@preact/signals';
 import type { Page } from '../documents/open-document';
+import { newCanvas, newElement } from '../widgets/element';
 import { freePicture } from './free-picture';
 import type { Box } from './layout';
-import type { PixelArea } from './picture-loader';
 import { putAt } from './places';
 import { text } from './texts';
 
 interface SharpPart {
   look: number;
   scale: number;
-  area: PixelArea;
+  area: Box;
 }
 
 /** One page on the surface. It keeps its picture, stretched, until the next one is ready. */
 export class PageTile {
-  readonly element = document.createElement('div');
+  // Of a group, screen readers would leave out every second line.
+  readonly element = newElement('div', { className: 'page', role: 'article' });
   /** In the same place, above all pages. */
-  readonly above = document.createElement('div');
+  readonly above = newElement('div', { className: 'page-above' });
   readonly page;
   /** Where the page stands now, counted from 0. */
   readonly index = signal(0);
   /** The `look` that its picture shows. */
   readonly drawn = signal<number | undefined>(undefined);
-  #picture = document.createElement('div');
+  #picture = newElement('div', { className: 'page-picture' });
   #box?: Box;
   #number?: number;
   #shown?: { look: number; scale: number };
@@ -32,11 +33,6 @@ export class PageTile {
 
   constructor(page: Page) {
     this.page = signal(page);
-    this.element.className = 'page';
-    // Of a group, screen readers would leave out every second line.
-    this.element.role = 'article';
-    this.above.className = 'page-above';
-    this.#picture.className = 'page-picture';
     this.#picture.dataset.waiting = text().pageIsDrawn;
     this.element.append(this.#picture);
   }
@@ -88,8 +84,6 @@ export class PageTile {
     this.#dropPart();
     this.#part = part;
     if (!picture) return;
-    picture.alt = '';
-    picture.draggable = false;
     picture.className = 'page-part';
     const { left, top, width, height } = part.area;
     // In fractions of the page, it stays in place while that is zoomed.
@@ -116,8 +110,6 @@ export class PageTile {
   }
 
   showPicture(picture: HTMLImageElement, look: number, scale: number) {
-    picture.alt = '';
-    picture.draggable = false;
     this.#shown = { look, scale };
     this.#hasFailed = false;
     if (this.#part?.look !== look) this.#dropPart();
@@ -128,9 +120,7 @@ export class PageTile {
   /** Stands in until the picture comes; drawn at once, unlike an image element. */
   showPreview(preview: HTMLImageElement) {
     if (this.#shown || this.#hasFailed) return;
-    const canvas = document.createElement('canvas');
-    canvas.width = preview.naturalWidth;
-    canvas.height = preview.naturalHeight;
+    const canvas = newCanvas(preview.naturalWidth, preview.naturalHeight);
     canvas.getContext('2d')!.drawImage(preview, 0, 0);
     this.#setContent(canvas);
   }
@@ -138,9 +128,7 @@ export class PageTile {
   showFailure(text: string, look: number, scale: number) {
     this.#shown = { look, scale };
     this.#hasFailed = true;
-    const message = document.createElement('p');
-    message.textContent = text;
-    this.#setContent(message);
+    this.#setContent(newElement('p', { textContent: text }));
   }
 
   dropPicture() {

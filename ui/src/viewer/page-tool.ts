@@ -20,6 +20,8 @@ export interface PageTool extends PageCommands {
    * text only if it calls `preventDefault`. See `followOnPages` for what comes next.
    */
   press?(point: PagePoint, event: PointerEvent): void;
+  /** For those who use no pointer: Enter does this in the middle of what is seen. */
+  place?(middle: PagePoint): unknown;
   /** Escape or another tool has ended this one. */
   ended?(): void;
 }
@@ -30,8 +32,15 @@ export const pointer: PageTool = { answers: layerKinds, press: () => clearSelect
 const current = signal(pointer);
 export const activeTool = computed(() => current.value);
 
+/** How the tool was taken up. A letter may have been typed by mistake: then Enter places nothing. */
+export type TakenBy = 'button' | 'letter';
+let takenBy: TakenBy = 'letter';
+
+export const canPlace = () => takenBy === 'button' && current.value.place !== undefined;
+
 /** Makes the tool the active one. Answers how to stop it and go back to the pointer. */
-export function startPageTool(tool: PageTool) {
+export function startPageTool(tool: PageTool, by: TakenBy = 'letter') {
+  takenBy = by;
   const removeLayer = tool.layer && addPageLayer(tool.layer);
   const former = current.peek();
   if (former !== tool) {
@@ -50,6 +59,12 @@ export function startPageTool(tool: PageTool) {
 export function isSilent(kind: LayerKind, tool: PageTool) {
   return !(tool.answers ?? ['tool']).includes(kind);
 }
+
+/** From the top. */
+export const answeringLayers = (tool: PageTool) =>
+  pageLayers.value
+    .filter(({ kind }) => !isSilent(kind, tool))
+    .toSorted((a, b) => layerKinds.indexOf(b.kind) - layerKinds.indexOf(a.kind));
 
 /** What is selected on the pages, of whatever kind: text, or annotations, or fields... */
 export interface PageSelection extends PageCommands {
@@ -86,10 +101,7 @@ export function endOneThing() {
 /** Whoever can carry the command out now; none when it has nothing to act on. */
 export function pageCommand<Name extends keyof PageCommands>(name: Name): PageCommands[Name] {
   const tool = current.value;
-  const layers = pageLayers.value
-    .filter(({ kind }) => !isSilent(kind, tool))
-    .sort((a, b) => layerKinds.indexOf(b.kind) - layerKinds.indexOf(a.kind));
-  const owners = [selected.value, tool, ...layers.map(({ commands }) => commands)];
+  const owners = [selected.value, tool, ...answeringLayers(tool).map(({ commands }) => commands)];
   const owner = owners.find((one) => one?.[name]);
   return owner?.[name]?.bind(owner) as PageCommands[Name];
 }

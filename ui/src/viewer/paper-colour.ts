@@ -1,24 +1,18 @@
+import type { Color } from '../bridge/drawings';
+import { newCanvas } from '../widgets/element';
 import type { Rect } from './places';
 
 const samples = 48;
 const white = 'rgb(255 255 255)';
 
-interface Colour {
-  r: number;
-  g: number;
-  b: number;
-}
-
 /**
  * The colour on which most of a part of the page lies: white where that cannot be told. Letters that are
  * to be read on it are told from it, also where black bars take up most of the room.
  */
-export function paperColour(onPage: HTMLElement, { x, y, width, height }: Rect, letters?: Colour) {
+export function paperColour(onPage: HTMLElement, { x, y, width, height }: Rect, letters?: Color) {
   const picture = onPage.closest('.page')?.querySelector<HTMLImageElement>('.page-picture > img');
   if (!picture?.complete || !picture.naturalWidth) return white;
-  const canvas = document.createElement('canvas');
-  canvas.width = canvas.height = samples;
-  const context = canvas.getContext('2d')!;
+  const context = newCanvas(samples, samples).getContext('2d')!;
   const { naturalWidth, naturalHeight } = picture;
   context.imageSmoothingEnabled = false;
   context.drawImage(
@@ -44,6 +38,6 @@ export function paperColour(onPage: HTMLElement, { x, y, width, height }: Rect, 
   return [...counts].reduce((most, one) => (one[1] > most[1] ? one : most), [isLight ? 'rgb(0 0 0)' : white, 0])[0];
 }
 
-function isAlike(one: Colour, other: Colour) {
+function isAlike(one: Color, other: Color) {
   return Math.abs(one.r - other.r) + Math.abs(one.g - other.g) + Math.abs(one.b - other.b) < 48;
 }

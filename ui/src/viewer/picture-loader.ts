@@ -1,21 +1,14 @@
 import type { OpenDocument, Page } from '../documents/open-document';
 import { freePicture } from './free-picture';
-
-/** In pixels of the page's whole picture, from its top left corner. */
-export interface PixelArea {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-}
+import type { Box } from './layout';
 
 export interface PictureRequest {
   document: OpenDocument;
   page: Page;
   /** Pixels for one point. */
   scale: number;
-  /** Only this part of the page. */
-  area?: PixelArea;
+  /** Only this part of the page, in pixels of its whole picture. */
+  area?: Box;
   accept(picture: HTMLImageElement): void;
   fail(): void;
 }
@@ -31,11 +24,7 @@ interface Source {
 /** Milliseconds after which a page counts as one that may never be drawn. */
 const longestWait = 1000;
 
-function newPicture(address: string) {
-  const picture = new Image();
-  picture.src = address;
-  return picture;
-}
+const newPicture = (src: string) => Object.assign(new Image(), { alt: '', draggable: false, src });
 
 /**
  * Loads pictures of pages, a few at a time. Nothing is queued: whenever a place is free, the

@@ -1,5 +1,9 @@
+import { type ReadonlySignal, effect, signal } from '@preact/signals';
 import { type PagePlace, type PointBox, type Rect, pagePlaces } from '../bridge/boxes';
+import { ofDocument } from '../documents/of-document';
 import type { OpenDocument, Page } from '../documents/open-document';
+import { newElement } from '../widgets/element';
+import { notifyFailure } from '../widgets/notices';
 
 export type { PagePlace, PointBox, Rect };
 
@@ -39,8 +43,7 @@ export function putAt(element: HTMLElement, { x, y, width, height }: Rect) {
 
 /** For the layer of a page. */
 export function elementAt(rect: Rect, className: string) {
-  const element = document.createElement('div');
-  element.className = className;
+  const element = newElement('div', { className });
   putAt(element, rect);
   return element;
 }
@@ -121,8 +124,10 @@ function turnBack({ x, y, width, height }: Rect, rotation: number): Rect {
   }
 }
 
-/** Of all pages whose boxes were asked for; a page that changes is another one here. */
-const known = new WeakMap<OpenDocument, Map<number, PagePlace>>();
+type Places = ReadonlyMap<number, PagePlace>;
+
+/** By the look of the page: one that changes is another one here. */
+const known = ofDocument(() => signal<Places>(new Map()));
 const underWay = new WeakMap<OpenDocument, Promise<void>>();
 
 /**
@@ -132,7 +137,7 @@ const underWay = new WeakMap<OpenDocument, Promise<void>>();
 export async function placeOf(document: OpenDocument, page: Page): Promise<PagePlace | undefined> {
   const isThere = () => document.pages.peek().some(({ look }) => look === page.look);
   while (isThere()) {
-    const place = known.get(document)?.get(page.look);
+    const place = known(document).peek().get(page.look);
     if (place) return place;
     if (!underWay.has(document)) {
       underWay.set(document, ask(document).finally(() => underWay.delete(document)));
@@ -142,19 +147,27 @@ export async function placeOf(document: OpenDocument, page: Page): Promise<PageP
   return undefined;
 }
 
+/** Those of all pages. One that has changed is missing for a moment. */
+export const knownPlaces = ofDocument((document): ReadonlySignal<Places> => {
+  effect(() => {
+    const places = known(document).peek();
+    const changed = document.pages.value.find(({ look }) => !places.has(look));
+    if (changed) placeOf(document, changed).catch(notifyFailure);
+  });
+  return known(document);
+});
+
 /** The page has changed, but not where it lies: nobody needs to ask for that. */
 export function keepPlace(document: OpenDocument, former: Page, changed: Page) {
-  const places = known.get(document);
-  const place = places?.get(former.look);
-  if (place) places!.set(changed.look, place);
+  const places = known(document);
+  const place = places.peek().get(former.look);
+  if (place) places.value = new Map(places.peek()).set(changed.look, place);
 }
 
 async function ask(document: OpenDocument) {
-  // While a change is under way, the answer could tell the state before or after it.
-  while (document.contentVersion === undefined) await document.work;
-  const version = document.contentVersion;
-  const places = await pagePlaces(document.id);
-  if (document.contentVersion !== version) return;
-  const pages = document.pages.peek();
-  known.set(document, new Map(pages.map((page, index) => [page.look, places[index]!])));
+  const places = await document.whatHolds(async (pages) => {
+    const told = await pagePlaces(document.id);
+    return pages.map((page, index) => [page.look, told[index]!] as const);
+  });
+  known(document).value = new Map(places);
 }

@@ -1,16 +1,15 @@
+import { newElement } from '../widgets/element';
 import { putAt } from './places';
 
 /** Where text is laid out large and shown small, the web view's own caret is shrunk with the letters. */
 export class ScaledCaret {
-  #caret = document.createElement('div');
+  #caret = newElement('div', { className: 'scaled-caret', hidden: true });
 
   constructor(
     private field: HTMLElement,
     /** Covers the page. */
     private ground: HTMLElement,
   ) {
-    this.#caret.className = 'scaled-caret';
-    this.#caret.hidden = true;
     ground.append(this.#caret);
     document.addEventListener('selectionchange', this.show);
   }

@@ -1,9 +1,10 @@
 import { effect } from '@preact/signals';
 import { combinationOf } from '../actions/keys';
 import type { OpenDocument } from '../documents/open-document';
+import { listen } from '../widgets/element';
 import { focusNextPart } from '../workspace/parts';
-import { type TabStop, layerKinds, pageLayers } from './layers';
-import { activeTool, isSilent } from './page-tool';
+import type { TabStop } from './layers';
+import { activeTool, answeringLayers } from './page-tool';
 import type { Viewer } from './viewer';
 
 const focusable = ':is([tabindex="0"], button, input, textarea):not(:disabled)';
@@ -56,9 +57,7 @@ export function watchTab(viewer: Viewer, document: OpenDocument) {
     stopWaiting();
     // Just after opening, they are not known yet.
     stopWaiting = effect(() => {
-      const layers = pageLayers.value
-        .filter(({ kind }) => !isSilent(kind, activeTool.peek()))
-        .toSorted((a, b) => layerKinds.indexOf(b.kind) - layerKinds.indexOf(a.kind));
+      const layers = answeringLayers(activeTool.peek());
       const stops = layers.map((layer) => (layer.tabStops ? layer.tabStops(document) : []));
       if (stops.includes(undefined)) return;
       queueMicrotask(() => {
@@ -68,9 +67,5 @@ export function watchTab(viewer: Viewer, document: OpenDocument) {
     });
   };
 
-  scroller.addEventListener('keydown', pressed);
-  return () => {
-    stopWaiting();
-    scroller.removeEventListener('keydown', pressed);
-  };
+  return [listen(scroller, 'keydown', pressed), () => stopWaiting()];
 }

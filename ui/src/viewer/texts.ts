@@ -2,13 +2,10 @@ import { texts } from '../language/language';
 
 export const text = texts({
   document: ['Document', 'Dokument'],
-  page: (number: number) => [`Page ${number}`, `Strana ${number}`],
   pageIsDrawn: ['This page is still being drawn…', 'Ova strana se još iscrtava…'],
   pageFailed: ['This page could not be displayed.', 'Ova strana nije mogla da se prikaže.'],
   cut: ['Cut', 'Iseci'],
   copy: ['Copy', 'Kopiraj'],
   paste: ['Paste', 'Nalepi'],
-  duplicate: ['Duplicate', 'Udvostruči'],
-  delete: ['Delete', 'Obriši'],
   selectAll: ['Select all', 'Izaberi sve'],
 });

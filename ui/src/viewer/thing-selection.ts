@@ -1,5 +1,6 @@
 import { type ReadonlySignal, effect, signal } from '@preact/signals';
 import type { Page } from '../documents/open-document';
+import { newElement } from '../widgets/element';
 import type { Handle } from './area';
 import { AreaFrame } from './area-frame';
 import { followOnPages } from './dragging';
@@ -128,8 +129,7 @@ export class ThingSelection<Key> {
   /** Selects what the frame touches that is drawn from here; a mere click selects nothing. */
   drawFrame(viewer: Viewer, start: PagePoint, event: PointerEvent) {
     const before = event.shiftKey ? [...this.#keys.peek()] : [];
-    const frame = document.createElement('div');
-    frame.className = 'selection-frame';
+    const frame = newElement('div', { className: 'selection-frame' });
     this.select(before);
     const move = (_point: PagePoint, { clientX, clientY }: PointerEvent) => {
       const from = viewer.screenRect(start.page, { ...start, width: 0, height: 0 });
@@ -185,8 +185,7 @@ export class ThingSelection<Key> {
       outlines = new Map();
       if (frame) clear();
       for (const { key, rect, angle } of here) {
-        const outline = known.get(key) ?? document.createElement('div');
-        outline.className = 'thing-outline';
+        const outline = known.get(key) ?? newElement('div', { className: 'thing-outline' });
         putAt(outline, rect);
         outline.style.transform = angle ? `rotate(${-angle}deg)` : '';
         if (!known.has(key)) view.above.append(outline);

@@ -1,12 +1,20 @@
 import type { Shortcut } from '../actions/action';
 import type { PageCommands } from './layers';
-import { activeTool, endOneThing, pageCommand, pageSelection, pointer } from './page-tool';
+import { commands } from './page-menu';
+import {
+  activeTool,
+  canPlace,
+  endOneThing,
+  pageCommand,
+  pageSelection,
+  pointer,
+} from './page-tool';
 import { currentViewer } from './viewer-view';
 
 const command = <Name extends keyof PageCommands>(name: Name) =>
   currentViewer.value && pageCommand(name);
 
-function onPage(keys: string, name: Exclude<keyof PageCommands, 'move'>): Shortcut {
+function onPage({ name, keys }: (typeof commands)[number]): Shortcut {
   const run = () => {
     // What has the focus may be what goes, and the arrows are to scroll afterwards.
     if (name === 'delete' || name === 'cut') currentViewer.value?.focus();
@@ -30,12 +38,16 @@ export const shortcuts: Shortcut[] = [
     isEnabled: () => pageSelection.value !== undefined || activeTool.value !== pointer,
     run: endOneThing,
   },
-  onPage('Delete', 'delete'),
-  onPage('Ctrl+C', 'copy'),
-  onPage('Ctrl+X', 'cut'),
-  onPage('Ctrl+V', 'paste'),
-  onPage('Ctrl+D', 'duplicate'),
-  onPage('Ctrl+A', 'selectAll'),
+  {
+    keys: ['Enter'],
+    // On a button of the panel it presses that.
+    isEnabled: () => canPlace() && !document.activeElement?.closest('.tool-panel'),
+    run: () => {
+      const middle = currentViewer.peek()?.middle;
+      return middle && activeTool.peek().place?.(middle);
+    },
+  },
+  ...commands.map(onPage),
   ...arrow('ArrowLeft', -1, 0),
   ...arrow('ArrowRight', 1, 0),
   ...arrow('ArrowUp', 0, -1),

@@ -2,8 +2,9 @@ import { signal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { ofDocument } from '../documents/of-document';
 import type { OpenDocument, Page } from '../documents/open-document';
+import { useContextMenu } from '../widgets/menu';
 import { tellPlaceAgain } from './screen-reader';
-import { PageMenu } from './page-menu';
+import { pageMenu } from './page-menu';
 import { watchPointer } from './page-pointer';
 import type { Rect } from './places';
 import { PictureLoader } from './picture-loader';
@@ -37,6 +38,7 @@ export function showPlace(document: OpenDocument, { page, rect }: { page: Page; 
 
 export function ViewerView({ document }: { document: OpenDocument }) {
   const scroller = useRef<HTMLDivElement>(null);
+  const contextMenu = useContextMenu(pageMenu);
   const former = useRef<{ tab: number; top: number } | undefined>(undefined);
   useLayoutEffect(() => {
     // In a signed file that takes over the tab, people go on reading where they were.
@@ -49,7 +51,7 @@ export function ViewerView({ document }: { document: OpenDocument }) {
       (shown) => new ShownLayers(shown, document),
       isSameTab ? former.current!.top : undefined,
     );
-    const stopWatching = [watchPointer(viewer), watchTab(viewer, document)];
+    const stopWatching = [...watchPointer(viewer), ...watchTab(viewer, document)];
     currentViewer.value = viewer;
     // Screen readers take a tab that was chosen for what has the focus.
     const telling = setTimeout(() => void tellPlaceAgain(scroller.current!), 500);
@@ -71,8 +73,10 @@ export function ViewerView({ document }: { document: OpenDocument }) {
         role="region"
         aria-label={text().document}
         data-testid="viewer"
+        onContextMenu={contextMenu.ask}
+        onKeyDown={contextMenu.askWithKey}
       />
-      <PageMenu scroller={() => scroller.current!} />
+      {contextMenu.menu}
     </>
   );
 }

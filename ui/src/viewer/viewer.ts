@@ -1,6 +1,7 @@
 import { effect, signal } from '@preact/signals';
 import { type OpenDocument, type Page, type ZoomMode, newLooks } from '../documents/open-document';
-import { rememberPlace } from '../documents/reading-places';
+import { rememberPlace } from '../documents/recent-files';
+import { listen, newElement } from '../widgets/element';
 import { pixelRatio } from '../widgets/pixel-ratio';
 import { widthBesidePanels } from '../workspace/places';
 import { hasScreenReader } from './screen-reader';
@@ -58,7 +59,7 @@ export class Viewer {
   /** Where people have last pressed on a page, and nothing there has taken it. */
   pressed?: PagePoint;
   /** Scrolls with the pages. */
-  readonly surface = document.createElement('div');
+  readonly surface = newElement('div', { className: 'surface', ariaHidden: 'true' });
 
   #layout = new PageLayout([], 1, 1, 0);
   #tiles = new PageTiles(this.surface, {
@@ -81,7 +82,7 @@ export class Viewer {
   #fittedPage?: Page;
   #screenTop = 0;
   #firstTouch = new AbortController();
-  #cleanUp: (() => void)[] = [];
+  #cleanUp: (() => void)[];
 
   constructor(
     readonly scroller: HTMLElement,
@@ -92,8 +93,6 @@ export class Viewer {
     /** Where the pages of the document began in the window whose place this one takes. */
     formerTop?: number,
   ) {
-    this.surface.className = 'surface';
-    this.surface.ariaHidden = 'true';
     scroller.replaceChildren(this.surface);
     const needs = {
       pages: () => this.#pages,
@@ -116,14 +115,14 @@ export class Viewer {
     this.#screenTop = formerTop ?? scroller.getBoundingClientRect().top;
     const resizing = new ResizeObserver(() => this.#resized());
     resizing.observe(scroller);
-    this.#listen('scroll', () => this.#scrolled());
-    this.#listen('wheel', (event) => this.#wheeled(event as WheelEvent), { passive: false });
     for (const event of ['pointerdown', 'keydown', 'wheel']) {
       const options = { capture: true, once: true, passive: true, signal: this.#firstTouch.signal };
       addEventListener(event, () => this.#firstTouch.abort(), options);
     }
     if (formerTop !== undefined) this.#firstTouch.abort();
-    this.#cleanUp.push(
+    this.#cleanUp = [
+      listen(scroller, 'scroll', () => this.#scrolled()),
+      listen(scroller, 'wheel', (event) => this.#wheeled(event), { passive: false }),
       () => this.#firstTouch.abort(),
       () => resizing.disconnect(),
       pixelRatio.subscribe(() => this.#keepPlace(() => {})),
@@ -135,7 +134,7 @@ export class Viewer {
       () => clearTimeout(this.#settling),
       // Asked only once nothing is awaited for the screen, or has taken too long; needs no picture.
       loader.addSource(1, () => void this.#picturesCame()),
-    );
+    ];
   }
 
   /** Where the pages begin in the window. */
@@ -257,11 +256,6 @@ export class Viewer {
 
   focus() {
     this.scroller.focus({ preventScroll: true });
-  }
-
-  #listen(event: string, callback: (event: Event) => void, options?: AddEventListenerOptions) {
-    this.scroller.addEventListener(event, callback, options);
-    this.#cleanUp.push(() => this.scroller.removeEventListener(event, callback));
   }
 
   #setPages(pages: readonly Page[]) {

@@ -1,9 +1,10 @@
 import { useSignal } from '@preact/signals';
 import { useRef } from 'preact/hooks';
+import type { Color } from '../bridge/drawings';
 import type { RgbaColor } from '../bridge/text';
 import { Field } from './field';
 
-export const hex = ({ r, g, b }: Omit<RgbaColor, 'a'>) =>
+export const hex = ({ r, g, b }: Color) =>
   `#${[r, g, b].map((part) => part.toString(16).padStart(2, '0')).join('')}`;
 
 function fromHex(colour: string): RgbaColor {
@@ -13,7 +14,7 @@ function fromHex(colour: string): RgbaColor {
 
 interface ColourProps {
   label: string;
-  value: Omit<RgbaColor, 'a'>;
+  value: Color;
   testId?: string;
   /** While colours are still being tried. */
   onInput?: (colour: RgbaColor) => void;

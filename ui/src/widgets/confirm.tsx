@@ -5,13 +5,14 @@ import { Dialog, showDialog } from './dialog';
 
 const text = texts({
   title: ['Please confirm', 'Potvrda'],
-  cancel: ['Cancel', 'Odustani'],
 });
 
 /** The last buttons of a dialog: one gives up, the other submits. */
-export function Answers({ yes, close, isForGood = false }: {
+export function Answers({ yes, close, isOff, isForGood = false }: {
   yes: string;
   close: () => void;
+  /** There is nothing to submit yet. */
+  isOff?: boolean;
   /** Begins on "Cancel": a second press of the Enter that has led here must not agree to it. */
   isForGood?: boolean;
 }) {
@@ -20,7 +21,7 @@ export function Answers({ yes, close, isForGood = false }: {
       <Button autoFocus={isForGood} testId="dialog-cancel" onClick={() => close()}>
         {text().cancel}
       </Button>
-      <Button type="submit" kind="primary" testId="dialog-confirm">
+      <Button type="submit" kind="primary" testId="dialog-confirm" disabled={isOff}>
         {yes}
       </Button>
     </>

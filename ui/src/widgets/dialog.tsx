@@ -2,12 +2,7 @@ import { signal } from '@preact/signals';
 import type { ComponentChildren, VNode } from 'preact';
 import { useId, useLayoutEffect, useRef } from 'preact/hooks';
 
-interface Shown {
-  number: number;
-  content: VNode;
-}
-
-const shown = signal<readonly Shown[]>([]);
+const shown = signal<readonly VNode[]>([]);
 let lastNumber = 0;
 
 /** Shows a dialog and answers what it was closed with; nothing if it was dismissed. */
@@ -15,12 +10,12 @@ export function showDialog<Answer>(
   render: (close: (answer?: Answer) => void) => VNode,
 ): Promise<Answer | undefined> {
   return new Promise((resolve) => {
-    const number = ++lastNumber;
     const close = (answer?: Answer) => {
-      shown.value = shown.value.filter((dialog) => dialog.number !== number);
+      shown.value = shown.value.filter((other) => other !== dialog);
       resolve(answer);
     };
-    shown.value = [...shown.value, { number, content: render(close) }];
+    const dialog = <div key={++lastNumber}>{render(close)}</div>;
+    shown.value = [...shown.value, dialog];
   });
 }
 
@@ -29,15 +24,7 @@ export function isDialogOpen() {
 }
 
 /** Where dialogs appear; stands once in the page. */
-export function Dialogs() {
-  return (
-    <>
-      {shown.value.map(({ number, content }) => (
-        <div key={number}>{content}</div>
-      ))}
-    </>
-  );
-}
+export const Dialogs = () => <>{shown.value}</>;
 
 interface DialogProps {
   title: string;
@@ -92,8 +79,8 @@ export function Dialog(props: DialogProps) {
         }}
       >
         <h2 id={`${id}-title`}>{title}</h2>
-        <div id={`${id}-body`} class="dialog-body">{children}</div>
-        <footer>{buttons}</footer>
+        <div id={`${id}-body`} class="dialog-body in-column">{children}</div>
+        <footer class="in-row">{buttons}</footer>
       </form>
     </dialog>
   );

@@ -74,6 +74,13 @@ export function TextField(props: TextFieldProps) {
   );
 }
 
+/** For a password that is kept no longer than its dialog. */
+export function PasswordField({ password, ...field }: Omit<TextFieldProps, 'type' | 'value' | 'onChange'> & {
+  password: Signal<string>;
+}) {
+  return <TextField {...field} {...bind(password)} type="password" />;
+}
+
 interface Choice<Value extends string> {
   value: Value;
   label: string;

@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import type { RefObject } from 'preact';
 import { useEffect } from 'preact/hooks';
+import { listen } from './element';
 
 /** Rows stand ready above and below those that are seen, in pixels. */
 const spare = 300;
@@ -22,10 +23,10 @@ export function useRowsInSight(list: RefObject<HTMLElement | null>, scrolled = '
     const resizing = new ResizeObserver(look);
     // What stands above the list moves it.
     for (const part of [scroller, ...scroller.children]) resizing.observe(part);
-    scroller.addEventListener('scroll', look);
+    const stopWatching = listen(scroller, 'scroll', look);
     return () => {
       resizing.disconnect();
-      scroller.removeEventListener('scroll', look);
+      stopWatching();
     };
   }, []);
   return sight.value;

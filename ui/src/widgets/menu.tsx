@@ -1,6 +1,8 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { asksForMenu } from '../actions/keys';
+import { listen } from './element';
 import { Icon, type IconName } from './icon';
 
 export interface MenuEntry {
@@ -45,8 +47,8 @@ interface Place {
 }
 
 /** A menu at this place of the window. It closes on a choice, Escape or a press elsewhere. */
-export function Menu({ entries, place, opener, onClose }: {
-  entries: MenuEntries;
+function Menu({ entries, place, opener, onClose }: {
+  entries: () => MenuEntries;
   place: Place;
   /** Closes the menu itself when it is pressed again. */
   opener?: HTMLElement;
@@ -67,9 +69,9 @@ export function Menu({ entries, place, opener, onClose }: {
     const pressed = ({ target }: PointerEvent) => {
       if (![menu, opener].some((part) => part?.contains(target as Node))) onClose();
     };
-    addEventListener('pointerdown', pressed, { capture: true });
+    const stopWatching = listen(window, 'pointerdown', pressed, { capture: true });
     return () => {
-      removeEventListener('pointerdown', pressed, { capture: true });
+      stopWatching();
       formerFocus?.focus();
     };
   }, []);
@@ -102,7 +104,7 @@ export function Menu({ entries, place, opener, onClose }: {
       popover="manual"
       onKeyDown={moveFocus}
     >
-      {entries.map((entry, index) =>
+      {entries().map((entry, index) =>
         entry === 'line' ? (
           <hr key={index} />
         ) : 'note' in entry ? (
@@ -142,17 +144,32 @@ function enabledItems(menu: HTMLElement) {
   return [...menu.querySelectorAll<HTMLElement>('button:not(:disabled)')];
 }
 
+/** Where people type, the web view has a menu of its own: it alone may paste. */
+const isForMenu = ({ defaultPrevented, target }: Event) =>
+  !defaultPrevented && !(target as Element).matches(':read-write');
+
 /** For what the right button offers: `ask` is for `onContextMenu`, `menu` stands anywhere beside it. */
 export function useContextMenu(entries: () => MenuEntries) {
   const place = useSignal<Place | undefined>(undefined);
   const close = () => (place.value = undefined);
+  const askAt = (left: number, top: number) => {
+    if (entries().length > 0) place.value = { left, top };
+  };
   return {
     ask(event: MouseEvent) {
-      if ((event.target as Element).closest('input, textarea')) return;
+      if (!isForMenu(event)) return;
       event.preventDefault();
-      place.value = { left: event.clientX, top: event.clientY };
+      askAt(event.clientX, event.clientY);
     },
-    menu: place.value && <Menu entries={entries()} place={place.value} onClose={close} />,
+    /** The same for `onKeyDown` of what is asked about as a whole. */
+    askWithKey(event: KeyboardEvent & { currentTarget: HTMLElement }) {
+      if (!isForMenu(event) || !asksForMenu(event)) return;
+      event.preventDefault();
+      const { left, top, width, height } = event.currentTarget.getBoundingClientRect();
+      askAt(left + width / 2, top + height / 2);
+    },
+    askAt,
+    menu: place.value && <Menu entries={entries} place={place.value} onClose={close} />,
   };
 }
 
@@ -195,7 +212,7 @@ export function MenuButton({ entries, title, value, look, side, pressed, testId,
         {children}
       </button>
       {place.value && (
-        <Menu entries={entries()} place={place.value} opener={button.current!} onClose={close} />
+        <Menu entries={entries} place={place.value} opener={button.current!} onClose={close} />
       )}
     </>
   );

@@ -58,21 +58,15 @@ const isInTab = ({ document }: Notice) => !document || document === activeDocume
 const isOfClosedTab = ({ document }: Notice) => document && !documents.value.includes(document);
 
 /** Says that something is done; goes by itself. */
-export function notify(message: string, ...actions: NoticeAction[]) {
-  tell(message, false, actions);
-}
+export const notify = (message: string, ...actions: NoticeAction[]) => tell(message, false, actions);
 
 /** Says why something cannot be done, where nothing went wrong. */
-export function refuse(reason: string) {
-  tell(reason, true, []);
-}
+export const refuse = (reason: string) => tell(reason, true);
 
 /** Says what has come of a change that people may not have meant. */
-export function warn(message: string) {
-  tell(message, true, []);
-}
+export const warn = (message: string) => tell(message, true);
 
-function tell(message: string, isRefusal: boolean, actions: NoticeAction[]) {
+function tell(message: string, isRefusal: boolean, actions: NoticeAction[] = []) {
   const notice = { number: ++lastNumber, document: activeDocument.value, text: message, isRefusal, actions };
   // The same message again replaces itself.
   const others = news.value.filter((other) => other.text !== message);
@@ -159,10 +153,10 @@ export function shownFailures() {
 
 export function Notices() {
   return (
-    <div class="notices" aria-live="polite">
+    <div class="notices in-column" aria-live="polite">
       <BackgroundTasks />
       {news.value.filter(isInTab).map((notice) => (
-        <div key={notice.number} class={notice.isRefusal ? 'notice refusal' : 'notice'} role="status" data-testid="notice">
+        <div key={notice.number} class={`notice in-row ${notice.isRefusal ? 'refusal' : ''}`} role="status" data-testid="notice">
           <Icon name={notice.isRefusal ? 'info' : 'check'} />
           <p>{notice.text}</p>
           {notice.actions.map(({ label, run }) => (
@@ -170,12 +164,7 @@ export function Notices() {
               {label}
             </Button>
           ))}
-          <Button
-            icon="close"
-            title={text().dismiss}
-            testId="notice-close"
-            onClick={() => dismissNews(notice.number)}
-          />
+          <Button icon="close" title={text().dismiss} onClick={() => dismissNews(notice.number)} />
         </div>
       ))}
     </div>

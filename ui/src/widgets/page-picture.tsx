@@ -1,11 +1,11 @@
-import type { PageSize } from '../bridge/documents';
+import type { Size } from '../bridge/boxes';
 import { pixelRatio } from './pixel-ratio';
 
 /** The first page of a document that the engine has, as large as there is room for it. */
 export function PagePicture({ id, size, room, enlargement = 1, ...image }: {
   id: string;
-  size: PageSize;
-  room: PageSize;
+  size: Size;
+  room: Size;
   /** Drawn that much larger and made small by the web view: lines are never drawn thinner than a pixel. */
   enlargement?: number;
   alt: string;

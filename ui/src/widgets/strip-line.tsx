@@ -53,9 +53,9 @@ export function StripLine({ kind = 'info', icon, children, buttons, testId, onCl
   }, [onClose !== undefined]);
   const usual = { info: 'info', good: 'check', warning: 'warning', danger: 'warning' } as const;
   return (
-    <div class={`strip-line ${kind}`} role={kind === 'danger' ? 'alert' : 'status'} data-testid={testId}>
+    <div class={`strip-line in-row ${kind}`} role={kind === 'danger' ? 'alert' : 'status'} data-testid={testId}>
       <Icon name={icon ?? usual[kind]} />
-      <div class="strip-content">
+      <div class="strip-content in-row">
         <p>{children}</p>
         {buttons}
       </div>

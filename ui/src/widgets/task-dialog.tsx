@@ -10,7 +10,6 @@ import { Failure } from './failure';
 import { beginTask } from './tasks';
 
 const text = texts({
-  cancel: ['Cancel', 'Odustani'],
   working: ['Working…', 'U toku…'],
   hide: ['Continue in background', 'Nastavi u pozadini'],
 });

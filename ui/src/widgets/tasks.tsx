@@ -4,10 +4,7 @@ import type { OpenDocument } from '../documents/open-document';
 import { texts } from '../language/language';
 import { Button } from './button';
 
-const text = texts({
-  show: ['Show', 'Prikaži'],
-  cancel: ['Cancel', 'Odustani'],
-});
+const text = texts({});
 
 /** Long work that a dialog has begun. */
 interface Task {
@@ -35,7 +32,7 @@ export function BackgroundTasks() {
   return tasks.value
     .filter(({ isHidden }) => isHidden.value)
     .map(({ title, progress, isHidden, cancel }, index) => (
-      <div key={index} class="notice task" role="status" data-testid="background-task">
+      <div key={index} class="notice task in-row" role="status">
         <p>{title}</p>
         <progress aria-label={title} value={progress.value?.done} max={progress.value?.total} />
         <Button onClick={() => (isHidden.value = false)}>{text().show}</Button>

@@ -11,7 +11,7 @@ export function LeftSide({ document }: { document: OpenDocument }) {
   const open = sideTabs().find(({ name }) => name === openTab.value);
   return (
     <>
-      <nav class="rail left" aria-label={text().sides} onMouseDown={keepFocusOnPages}>
+      <nav class="rail left in-column" aria-label={text().sides} onMouseDown={keepFocusOnPages}>
         {sideTabs().map(({ name, title, icon }) => (
           <button
             key={name}

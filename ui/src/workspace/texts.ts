@@ -2,11 +2,9 @@ import { texts } from '../language/language';
 
 /** Texts of what stands around the document. */
 export const text = texts({
-  close: ['Close', 'Zatvori'],
   unsignedCopy: ['Save an unsigned copy…', 'Sačuvaj nepotpisanu kopiju…'],
   sides: ['Parts of the document', 'Delovi dokumenta'],
   width: ['Width of this side', 'Širina ove strane prozora'],
-  tools: ['Tools', 'Alati'],
   edit: ['Edit', 'Izmeni'],
   comment: ['Comment', 'Komentariši'],
   forms: ['Forms', 'Obrasci'],

@@ -29,7 +29,7 @@ export function ToolPanel({ document }: { document: OpenDocument }) {
           onClick={() => (openToolPanel.value = undefined)}
         />
       </header>
-      <div class="tool-panel-body">
+      <div class="tool-panel-body in-column">
         <LoadedPart key={tool.name} load={tool.loadPanel} document={document} />
       </div>
     </aside>

@@ -19,7 +19,7 @@ const icons: Record<ToolGroup, IconName> = {
 /** What people want to do, each with its tools in a menu; one alone is used at once. */
 export function ToolRail({ document }: { document: OpenDocument }) {
   return (
-    <nav class="rail" aria-label={text().tools} onMouseDown={keepFocusOnPages}>
+    <nav class="rail in-column" aria-label={text().tools} onMouseDown={keepFocusOnPages}>
       {toolGroups.map((group) => (
         <GroupButton key={group} group={group} document={document} />
       ))}

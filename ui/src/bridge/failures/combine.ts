@@ -7,10 +7,6 @@ export default {
     'Only PDF files and pictures can be added.',
     'Mogu da se dodaju samo PDF datoteke i slike.',
   ],
-  'Could not copy a page into the merged PDF.': [
-    'One of the pages could not be taken over.',
-    'Jedna strana nije mogla da se prenese.',
-  ],
   'This page has an attachment that is locked with a password.': 'Ova strana ima prilog zaključan lozinkom.',
   'Bookmark page index {} is out of range (document has {} pages).': [
     'A bookmark leads to a page that does not exist.',

@@ -1,3 +1,4 @@
+import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 export default {
@@ -9,6 +10,14 @@ export default {
     'The default program for PDF files could not be changed.',
     'Podrazumevani program za PDF datoteke nije mogao da se promeni.',
   ],
+  ...alike(
+    [
+      'The folder for the program’s own files cannot be used: {}',
+      'Fascikla za datoteke samog programa ne može da se koristi: {}',
+    ],
+    'Could not resolve the app data folder: {}',
+    'Application data directory unavailable: {}',
+  ),
   'File error: {}': ['The file cannot be used: {}', 'Datoteka ne može da se koristi: {}'],
   'There is not enough memory for this. Close other documents or programs and try again.':
     'Nema dovoljno memorije za ovo. Zatvorite druge dokumente ili programe i pokušajte ponovo.',

@@ -15,14 +15,14 @@ export default {
   "Comment text can't be empty.": ['Enter the text of the comment.', 'Upišite tekst komentara.'],
   'Nothing to highlight.': ['Nothing is chosen to be highlighted.', 'Nije izabrano ništa za isticanje.'],
   'That comment no longer exists.': 'Taj komentar više ne postoji.',
-  'Could not save the annotated PDF: {}': [
-    'The file with your drawings could not be saved: {}',
-    'Datoteka sa crtežima nije mogla da se sačuva: {}',
-  ],
-  'Annotation task failed: {}': [
-    'The drawings could not be written into the file: {}',
-    'Crteži nisu mogli da se upišu u datoteku: {}',
-  ],
+  ...alike(
+    [
+      'The drawings could not be written into the file: {}',
+      'Crteži nisu mogli da se upišu u datoteku: {}',
+    ],
+    'Could not save the annotated PDF: {}',
+    'Annotation task failed: {}',
+  ),
   'No header/footer to update.': [
     'The document has no header or footer that could be changed.',
     'Dokument nema zaglavlje ni podnožje koje bi moglo da se izmeni.',
@@ -35,7 +35,6 @@ export default {
     'That header or footer no longer exists.',
     'To zaglavlje ili podnožje više ne postoji.',
   ],
-  'This PDF has no catalog.': ['The document is damaged.', 'Dokument je oštećen.'],
   'Could not remove a header/footer object.': [
     'The header or footer could not be removed.',
     'Zaglavlje ili podnožje nije moglo da se ukloni.',

@@ -18,7 +18,6 @@ export default {
   'Select at least one page.': ['Choose at least one page.', 'Izaberite bar jednu stranu.'],
   'The document was changed while its text was being recognized. Please try again.':
     'Dokument je izmenjen dok se prepoznavao tekst. Pokušajte ponovo.',
-  'Could not create the OCR work folder: {}': ['There is no room for the work: {}', 'Nema mesta za rad: {}'],
   'Could not read this page.': 'Strana ne može da se pročita.',
   'Could not rebuild the page content.': [
     'The recognised text could not be written onto the page.',
@@ -26,18 +25,13 @@ export default {
   ],
   ...alike(
     ['The text could not be recognised: {}', 'Tekst nije mogao da se prepozna: {}'],
+    'Could not start the OCR engine: {}',
+    'Could not run the OCR engine: {}',
+    'Could not create the OCR work folder: {}',
     'OCR task failed: {}',
     'Text recognition failed: {}',
   ),
 
-  'Could not start the OCR engine: {}': [
-    'The program that recognises text could not be started: {}',
-    'Program za prepoznavanje teksta nije mogao da se pokrene: {}',
-  ],
-  'Could not run the OCR engine: {}': [
-    'The program that recognises text has failed: {}',
-    'Program za prepoznavanje teksta je zakazao: {}',
-  ],
   'Text recognition failed: the page timed out.': [
     'The text could not be recognised: the page took too long.',
     'Tekst nije mogao da se prepozna: strana je trajala predugo.',
@@ -50,10 +44,6 @@ export default {
     'Nedostaje program za prepoznavanje teksta (Tesseract). Instalirajte paket „tesseract-ocr“.',
   ],
 
-  'Could not resolve the app data folder: {}': [
-    'The folder for the program’s own files cannot be used: {}',
-    'Fascikla za datoteke samog programa ne može da se koristi: {}',
-  ],
   ...alike(
     ['The languages could not be set up: {}', 'Jezici nisu mogli da se pripreme: {}'],
     'Could not create the OCR language folder: {}',

@@ -1,9 +1,7 @@
-import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 export default {
-  'Page index out of range.': ['That page does not exist.', 'Ta strana ne postoji.'],
-  'Page index {} is out of range.': ['That page does not exist.', 'Ta strana ne postoji.'],
+  'Page index {}': ['That page does not exist.', 'Ta strana ne postoji.'],
   'Cannot delete every page.': [
     'A document must keep at least one page.',
     'Dokument mora da zadrži bar jednu stranu.',
@@ -51,14 +49,9 @@ export default {
     'The document has no pages {}: it ends with page {}.',
     'Dokument nema strane {}: završava se stranom {}.',
   ],
-  'Page index {} is out of bounds (document has {} pages).': [
-    'That page does not exist.',
-    'Ta strana ne postoji.',
+  'Could not copy a page into the {} PDF.': [
+    'One of the pages could not be taken over.',
+    'Jedna strana nije mogla da se prenese.',
   ],
-  ...alike(
-    ['One of the pages could not be taken over.', 'Jedna strana nije mogla da se prenese.'],
-    'Could not copy a page into the extracted PDF.',
-    'Could not copy a page into the split PDF.',
-  ),
   'This PDF has no catalog.': ['The document is damaged.', 'Dokument je oštećen.'],
 } satisfies FailureTexts;

@@ -17,19 +17,13 @@ export default {
     'A signature for the portal needs a box on a page. Nothing was saved.',
     `Potpis za portal mora da ima okvir na strani. ${nothingSaved}`,
   ],
-  'The output signature widget does not match its prepared placement.': [
-    'The signature box is not where it was checked for the portal. Nothing was saved.',
-    `Okvir potpisa nije na mestu koje je provereno za portal. ${nothingSaved}`,
-  ],
-  'The output signature has no signer certificate.': [
-    'The new signature lacks the certificate. Nothing was saved.',
-    `Novi potpis nema sertifikat potpisnika. ${nothingSaved}`,
-  ],
   ...alike(
     [
       'The signature lacks what the portal asks for. Nothing was saved.',
       `Potpis ne sadrži podatke koje portal traži. ${nothingSaved}`,
     ],
+    'The output signature widget does not match its prepared placement.',
+    'The output signature has no signer certificate.',
     'The portal signature is missing its prepared DSS.',
     'The portal DSS has no VRI entry for the new signature.',
     'The new signature VRI does not contain the exact prepared validation evidence.',

@@ -2,18 +2,14 @@ import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 export default {
-  'Could not inspect signatures: {}': [
-    'The signatures could not be read: {}',
-    'Potpisi nisu mogli da se pročitaju: {}',
-  ],
-  'Could not verify signatures: {}': [
-    'The signatures could not be checked: {}',
-    'Potpisi nisu mogli da se provere: {}',
-  ],
-  'Could not verify signature: {}': [
-    'The signature could not be checked: {}',
-    'Potpis nije mogao da se proveri: {}',
-  ],
+  ...alike(
+    ['The signatures could not be checked: {}', 'Potpisi nisu mogli da se provere: {}'],
+    'Could not inspect signatures: {}',
+    'Could not verify signatures: {}',
+    'Could not verify signature: {}',
+    'Signed output cannot be inspected: {}',
+    'Signed output verification failed: {}',
+  ),
 
   // Before signing
   'A protected document cannot be signed. Save a copy without a password first.':
@@ -92,21 +88,10 @@ export default {
     ],
     'The page tree has no MediaBox.',
     'The PDF CropBox does not intersect its MediaBox.',
-    'An inherited PDF page box is not an array.',
-    'An inherited PDF page box must have four coordinates.',
-    'An inherited PDF page-box coordinate is not numeric.',
-    'An inherited PDF page box is empty or non-finite.',
-    'An inherited PDF page rotation is not an integer.',
-    'A PDF page rotation is not a multiple of 90 degrees.',
-    'A PDF page-tree node is not a dictionary.',
-    'A PDF page-tree node has no Type.',
-    'A PDF page-tree Type is malformed.',
-    'A PDF page-tree node has an unexpected Type.',
-    'A PDF page-tree Parent is not an indirect reference.',
-    'A PDF page has no parent page-tree node.',
-    'The PDF page tree contains a parent cycle.',
     'The PDF catalog has no valid root Pages reference.',
-    'The PDF page parent chain does not reach the catalog root.',
+    'An inherited PDF page{}',
+    'A PDF page{}',
+    'The PDF page {}',
   ),
 
   // While signing and after it
@@ -118,18 +103,6 @@ export default {
   'Portal LTV embedding failed: {}': [
     'What the portal asks for could not be added to the signature. Nothing was saved.',
     'Podaci koje portal traži nisu mogli da se dodaju potpisu. Ništa nije sačuvano.',
-  ],
-  'Signed output cannot be inspected: {}': [
-    'The signatures in the document cannot be read: {}',
-    'Potpisi u dokumentu ne mogu da se pročitaju: {}',
-  ],
-  'Signed output verification failed: {}': [
-    'The signatures in the document cannot be checked: {}',
-    'Potpisi u dokumentu ne mogu da se provere: {}',
-  ],
-  'Signed output does not contain the newly created signature field.': [
-    'The new signature is missing from the document. Nothing was saved.',
-    'Potpisani dokument ne sadrži novi potpis. Ništa nije sačuvano.',
   ],
   'The signed output contains a malformed historical signature field.': [
     'An earlier signature is damaged, so no further one can be added.',
@@ -147,22 +120,17 @@ export default {
     'Whether the document was changed after it was signed cannot be told. Print it into a new PDF, and sign that one.',
     'Ne može da se utvrdi da li je dokument menjan posle potpisivanja. Odštampajte ga u novi PDF, pa potpišite taj.',
   ],
-  'The new signature failed cryptographic or revision validation.': [
-    'The new signature did not pass the check. Nothing was saved.',
-    'Novi potpis nije prošao proveru. Ništa nije sačuvano.',
-  ],
-  'The produced signature is not the required PAdES signature profile (got {}).': [
-    'The new signature is not of the kind that was asked for, but {}. Nothing was saved.',
-    'Novi potpis nije tražene vrste, nego {}. Ništa nije sačuvano.',
-  ],
-  'The produced CEOP signature is not on the first page.': [
-    'The new signature for CEOP is not on the first page. Nothing was saved.',
-    'Novi potpis za CEOP nije na prvoj strani. Ništa nije sačuvano.',
-  ],
-  'The produced signature does not match the selected APR lock policy.': [
-    'The new signature does not close the document for APR as you chose. Nothing was saved.',
-    'Novi potpis ne zaključava dokument za APR kako ste izabrali. Ništa nije sačuvano.',
-  ],
+  ...alike(
+    [
+      'The new signature is not as it was asked for. Nothing was saved.',
+      'Novi potpis nije onakav kakav je tražen. Ništa nije sačuvano.',
+    ],
+    'Signed output does not contain the newly created signature field.',
+    'The new signature failed cryptographic or revision validation.',
+    'The produced signature is not the required PAdES signature profile (got {}).',
+    'The produced CEOP signature is not on the first page.',
+    'The produced signature does not match the selected APR lock policy.',
+  ),
   // Standard error
   'Could not append PAdES DSS data: {}': 'Podaci za kasniju proveru nisu mogli da se dodaju: {}',
 } satisfies FailureTexts;

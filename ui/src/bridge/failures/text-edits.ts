@@ -1,6 +1,11 @@
 import type { FailureTexts } from '../failure-text';
 
 export default {
+  'Could not inspect page text.': [
+    'The text of the page could not be read.',
+    'Tekst strane nije mogao da se pročita.',
+  ],
+  'Could not read the page rotation.': ['The page could not be read.', 'Strana nije mogla da se pročita.'],
   'Could not read text bounds.': ['The text could not be read.', 'Tekst nije mogao da se pročita.'],
   'Could not redraw the page after editing.': [
     'The page could not be drawn again after the change.',

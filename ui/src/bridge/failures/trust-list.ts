@@ -13,8 +13,4 @@ export default {
   'Serbian trust list unavailable: it is damaged.': `${unavailable}: oštećena je.`,
   'Serbian trust list unavailable: no known signer has signed it as it is.': `${unavailable}: nijedan poznati potpisnik je nije potpisao u ovom obliku.`,
   'Serbian trust list unavailable: it has expired.': `${unavailable}: istekla je.`,
-  'Application data directory unavailable: {}': [
-    'The folder for the program’s own files cannot be used: {}',
-    'Fascikla za datoteke samog programa ne može da se koristi: {}',
-  ],
 } satisfies FailureTexts;

@@ -1,6 +1,7 @@
 import { type Signal, useSignal } from '@preact/signals';
 import type { RefObject } from 'preact';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { onKeys } from '../../actions/keys';
 import { failureText } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
 import { whyNotChanged } from '../../signatures/signed';
@@ -103,14 +104,12 @@ function Buttons({ bookmarks, canChange, whyOff }: {
         icon="pencil"
         title={whyOff ?? `${text().rename} (F2)`}
         disabled={isOff || !selected}
-        testId="bookmark-rename"
         onClick={() => bookmarks.rename(selected!)}
       />
       <Button
         icon="trash"
-        title={whyOff ?? text().remove}
+        title={whyOff ?? text().delete}
         disabled={isOff || !selected}
-        testId="bookmark-delete"
         onClick={() => bookmarks.remove(selected!)}
       />
     </>
@@ -141,14 +140,14 @@ function Bookmark({ bookmarks, row, list, drop, canChange, isPresent }: {
 
   const contextMenu = useContextMenu(() => [
     { label: text().rename, icon: 'pencil', keys: 'F2', run: () => bookmarks.rename(row) },
-    { label: text().remove, icon: 'trash', keys: 'Delete', run: () => void bookmarks.remove(row) },
+    { label: text().delete, icon: 'trash', keys: 'Delete', run: () => void bookmarks.remove(row) },
   ]);
 
   return (
     <>
       <div
         id={rowId(entry.id)}
-        class="bookmark"
+        class="bookmark in-row"
         role="treeitem"
         aria-level={level + 1}
         aria-posinset={index + 1}
@@ -184,7 +183,7 @@ function Bookmark({ bookmarks, row, list, drop, canChange, isPresent }: {
           <TitleField bookmarks={bookmarks} entry={entry} />
         ) : (
           <>
-            <span class="bookmark-title" title={entry.title}>
+            <span class="bookmark-title one-line" title={entry.title}>
               {entry.title || text().nameless}
             </span>
             <span class="quiet">{entry.page + 1}</span>
@@ -212,12 +211,10 @@ function TitleField({ bookmarks, entry }: { bookmarks: Bookmarks; entry: Entry }
       data-testid="bookmark-title"
       onInput={(event) => bookmarks.type(entry, event.currentTarget.value)}
       onBlur={() => bookmarks.leaveTitle()}
-      onKeyDown={(event) => {
-        if (event.key !== 'Enter' && event.key !== 'Escape') return;
-        event.preventDefault();
-        if (event.key === 'Enter') bookmarks.leaveTitle();
-        else bookmarks.giveUpTitle();
-      }}
+      onKeyDown={onKeys({
+        Enter: () => bookmarks.leaveTitle(),
+        Escape: () => bookmarks.giveUpTitle(),
+      })}
     />
   );
 }

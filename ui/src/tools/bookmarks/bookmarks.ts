@@ -6,19 +6,8 @@ import type { OpenDocument } from '../../documents/open-document';
 import { goToPage } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
 import { text } from './texts';
-import {
-  type Entry,
-  type Row,
-  type Spot,
-  insert,
-  move,
-  newEntry,
-  remove,
-  rename,
-  rowsOf,
-  toEntries,
-  toNodes,
-} from './tree';
+import * as tree from './tree';
+import type { Entry, Row, Spot } from './tree';
 
 const readingOf = contentReading(listBookmarks);
 
@@ -37,7 +26,7 @@ export class Bookmarks {
   readonly rows = computed(() => {
     const entries = this.entries.value ?? [];
     const added = this.#added.value;
-    return rowsOf(added ? insert(entries, added.entry, added.spot) : entries, this.open.value);
+    return tree.rowsOf(added ? tree.insert(entries, added.entry, added.spot) : entries, this.open.value);
   });
   readonly selected = computed(() =>
     this.rows.value.find(({ entry }) => entry.id === this.#selected.value),
@@ -53,7 +42,7 @@ export class Bookmarks {
     this.failure = reading.failure;
     effect(() => {
       const nodes = reading.value.value;
-      if (nodes) this.entries.value = toEntries(nodes, this.entries.peek() ?? []);
+      if (nodes) this.entries.value = tree.toEntries(nodes, this.entries.peek() ?? []);
     });
   }
 
@@ -81,7 +70,7 @@ export class Bookmarks {
     const spot = selected
       ? { parent: selected.parent, index: selected.index + 1 }
       : { index: this.entries.peek()!.length };
-    const entry = newEntry(text().page(page + 1), page);
+    const entry = tree.newEntry(text().page(page + 1), page);
     this.#added.value = { entry, spot };
     this.#selected.value = entry.id;
     this.type(entry, entry.title);
@@ -122,7 +111,7 @@ export class Bookmarks {
       this.#added.value = undefined;
       this.#renamed.value = id;
       return this.#change(
-        added ? insert(entries, { ...added.entry, title }, added.spot) : rename(entries, id, title),
+        added ? tree.insert(entries, { ...added.entry, title }, added.spot) : tree.rename(entries, id, title),
       );
     });
   }
@@ -131,11 +120,11 @@ export class Bookmarks {
     const rows = this.rows.peek();
     const at = rows.indexOf(row);
     this.select(rows.slice(at + 1).find(({ level }) => level <= row.level) ?? rows[at - 1]);
-    void this.#change(remove(this.entries.peek()!, row.entry.id));
+    void this.#change(tree.remove(this.entries.peek()!, row.entry.id));
   }
 
   move(row: Row, spot: Spot) {
-    const moved = move(this.entries.peek()!, row, spot);
+    const moved = tree.move(this.entries.peek()!, row, spot);
     if (!moved) return;
     const parent = this.rows.peek().find(({ entry }) => entry.id === spot.parent);
     if (parent) this.setOpen(parent.entry, true);
@@ -145,13 +134,13 @@ export class Bookmarks {
   /** Shows the change at once and makes it in the document, each in a step of its own. */
   #change(changed: readonly Entry[]) {
     const { document } = this;
-    const before = JSON.stringify(toNodes(this.entries.peek()!));
+    const before = JSON.stringify(tree.toNodes(this.entries.peek()!));
     this.entries.value = changed;
     const run = async () => {
       // Pages that went meanwhile would leave entries that lead elsewhere.
       const present = JSON.stringify(await listBookmarks(document.id));
       if (present !== before) throw new Error(text().haveChanged);
-      return setBookmarks(document.id, { bookmarks: toNodes(changed) });
+      return setBookmarks(document.id, { bookmarks: tree.toNodes(changed) });
     };
     return attempt(this, () => document.change(run, (pages) => pages));
   }

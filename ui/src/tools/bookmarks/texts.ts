@@ -4,7 +4,6 @@ export const text = texts({
   title: ['Bookmarks', 'Obeleživači'],
   add: ['Add a bookmark for this page', 'Dodaj obeleživač za ovu stranu'],
   rename: ['Rename', 'Preimenuj'],
-  remove: ['Delete', 'Obriši'],
   none: ['This document has no bookmarks.', 'Ovaj dokument nema obeleživače.'],
   addFirst: [
     'Go to a page and press + to add the first one.',
@@ -12,7 +11,6 @@ export const text = texts({
   ],
   loading: ['Reading the bookmarks…', 'Obeleživači se učitavaju…'],
   nameless: ['Untitled', 'Bez naslova'],
-  page: (number: number) => [`Page ${number}`, `Strana ${number}`],
   name: ['Title of the bookmark', 'Naslov obeleživača'],
   keys: [
     'Alt and the arrow keys move the selected bookmark.',

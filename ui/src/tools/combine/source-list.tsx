@@ -56,7 +56,7 @@ export function SourceList({ sources, takesFiles }: {
           </div>
           <input
             value={source.pages}
-            placeholder={text().all}
+            placeholder={text().allPages}
             aria-label={text().pagesOf(source.name)}
             aria-invalid={chosenPages(source) === undefined}
             onInput={({ currentTarget: { value } }) => {

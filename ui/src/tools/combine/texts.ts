@@ -13,7 +13,6 @@ export const text = texts({
   combinable: ['PDF files and pictures', 'PDF datoteke i slike'],
   pages: (count: number) => [englishCount(count, 'page'), serbianCount(count, 'strana', 'strane', 'strana')],
   pagesOf: (name: string) => [`Pages of ${name}`, `Strane iz ${name}`],
-  all: ['All pages', 'Sve strane'],
   wrongPages: [
     'The file has no such pages. Write them like this: 1-3, 5.',
     'Datoteka nema takve strane. Upišite ih ovako: 1-3, 5.',

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { onKeys } from '../../actions/keys';
 import { currentViewer } from '../../viewer/viewer-view';
 import { author } from '../../documents/author';
 import { Button } from '../../widgets/button';
@@ -24,15 +25,10 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
     await work;
   }
 
-  /** Escape leaves the comment as it leaves a form field: what was written stays. */
-  function pressKey(event: KeyboardEvent) {
-    if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return;
-    event.preventDefault();
-    void end(true);
-  }
-
+  const keep = () => void end(true);
   return (
-    <div class="comment-editor" onKeyDown={pressKey}>
+    // Escape leaves the comment as it leaves a form field: what was written stays.
+    <div class="comment-editor" onKeyDown={onKeys({ Escape: keep, 'Ctrl+Enter': keep })}>
       {asksName.current && (
         <TextField
           label={text().yourName}
@@ -58,7 +54,7 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
           title={text().saveKeys}
           disabled={comments.typed.value === undefined}
           testId="comment-save"
-          onClick={() => void end(true)}
+          onClick={keep}
         >
           {text().save}
         </Button>

@@ -4,6 +4,7 @@ import { whoHasNotSigned } from '../../signatures/signed-comments';
 import { dragText } from '../../text/text-dragging';
 import { type PageLayer, type PageView, svgElement } from '../../viewer/layers';
 import { type Rect, elementAt, putAt } from '../../viewer/places';
+import { newElement } from '../../widgets/element';
 import { notifyFailure } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';
 import { type CommentMark, type CommentMarks, commentMarksOf } from './comment-marks';
@@ -15,7 +16,7 @@ function linesWithin(whole: Rect, lines: readonly Rect[]) {
   const width = whole.width || 1;
   const height = whole.height || 1;
   return lines.map((line) => {
-    const part = window.document.createElement('span');
+    const part = newElement('span');
     putAt(part, {
       x: (line.x - whole.x) / width,
       y: (line.y - whole.y) / height,
@@ -41,8 +42,7 @@ function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: Comm
   const { key, rect, lines, strokes } = mark;
   const { id, kind, contents, quads, isSolid } = mark.thread.root;
   const selection = marks.selection.peek();
-  const element = window.document.createElement('div');
-  element.className = 'comment-mark';
+  const element = newElement('div', { className: 'comment-mark' });
   element.dataset.kind = isSolid ? 'solid' : kind;
   element.dataset.comment = id;
   const { thread } = mark;
@@ -82,10 +82,8 @@ export const commentLayer: PageLayer = {
     const { document, page, element, drawn } = view;
     const comments = commentsOf(document);
     const marks = commentMarksOf(document);
-    const ground = window.document.createElement('div');
-    const drafts = window.document.createElement('div');
-    ground.className = 'page-ground';
-    drafts.className = 'page-ground';
+    const ground = newElement('div', { className: 'page-ground' });
+    const drafts = newElement('div', { className: 'page-ground' });
     element.append(drafts, ground);
     // A mark without its place would cover the page: new ones are placed whichever effect runs first.
     const shown = signal<ReadonlyMap<CommentMark, HTMLElement>>(new Map());

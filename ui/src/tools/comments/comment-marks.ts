@@ -3,9 +3,8 @@ import { type CommentItem, type CommentThread, isMereDrawing, isWordless } from 
 import { ofDocument } from '../../documents/of-document';
 import type { OpenDocument } from '../../documents/open-document';
 import { whyNotChanged } from '../../signatures/signed';
-import { knownPlaces } from '../../viewer/known-places';
 import { select } from '../../viewer/page-tool';
-import { type Rect, framedRect, seenPoints, seenRect } from '../../viewer/places';
+import { type Rect, framedRect, knownPlaces, seenPoints, seenRect } from '../../viewer/places';
 import { type Thing, ThingSelection, type Things } from '../../viewer/thing-selection';
 import { attempt } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';

@@ -1,19 +1,21 @@
 import { signal } from '@preact/signals';
 import { Fragment } from 'preact';
 import { useEffect } from 'preact/hooks';
+import { perform } from '../../actions/action';
 import { failureText } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
 import { isSigned, whyNotChanged } from '../../signatures/signed';
 import { DrawTools } from '../../drawings/draw-tools';
 import { clearSelection } from '../../viewer/page-tool';
 import { Button } from '../../widgets/button';
-import { AddButton } from './add-button';
 import { CommentEditor } from './comment-editor';
 import { keyOf, commentMarksOf } from './comment-marks';
 import { type Comments, commentsOf } from './comments';
-import { isPlacingNote, stopNote } from './note-tool';
+import { isPlacingNote, startNote, stopNote } from './note-tool';
+import { textComment } from './text-comment';
 import { text } from './texts';
 import { Thread } from './thread';
+import { isSame, itemsOf } from './unsaved';
 import './comments.css';
 
 const hidesDone = signal(false);
@@ -22,11 +24,7 @@ const hidesDone = signal(false);
 function standsAlone(comments: Comments) {
   const writing = comments.writing.value;
   if (!writing || 'at' in writing) return writing !== undefined;
-  const { id, page } = writing.item;
-  const threads = comments.threads.value ?? [];
-  return !threads
-    .flatMap(({ root, replies }) => [root, ...replies])
-    .some((item) => item.id === id && item.page === page);
+  return !itemsOf(comments.threads.value ?? []).some((item) => isSame(item, writing.item));
 }
 
 export function CommentsPanel({ document }: { document: OpenDocument }) {
@@ -58,7 +56,6 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
         <h3>{text().all}</h3>
         {threads?.some(({ resolved }) => resolved) && (
           <Button
-            testId="comments-hide-done"
             onClick={() => {
               hidesDone.value = !hidesDone.value;
               if (chosen) clearSelection();
@@ -68,7 +65,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
           </Button>
         )}
       </header>
-      <div class="comments" data-testid="comments">
+      <div class="comments in-column" data-testid="comments">
         {isAlone && (
           <article class="card comment-thread" aria-current="true">
             <h3>{comments.draft?.kind === 'highlight' ? text().newOnText : text().newNote}</h3>
@@ -94,5 +91,21 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
         )}
       </div>
     </>
+  );
+}
+
+/** Begins a comment: on the selected text if there is some, else where the next click says. */
+function AddButton({ document }: { document: OpenDocument }) {
+  const whyOff = whyNotChanged(document, 'annotate');
+  const isOnText = textComment.isEnabled();
+  return (
+    <Button
+      icon="comment"
+      title={whyOff ?? `${isOnText ? text().onText : text().add} (N)`}
+      disabled={whyOff !== undefined}
+      pressed={isPlacingNote()}
+      testId="comment-add"
+      onClick={() => void perform(isOnText ? textComment : { run: () => startNote('button') })}
+    />
   );
 }

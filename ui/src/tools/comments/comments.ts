@@ -14,25 +14,31 @@ import { contentReading } from '../../documents/content-reading';
 import { ofDocument } from '../../documents/of-document';
 import { type OpenDocument, type Page, changedAt } from '../../documents/open-document';
 import { changeWithDrawings } from '../../drawings/annotated';
-import { without } from '../../drawings/drawings';
+import { isComment, without } from '../../drawings/drawings';
 import { clearSelection } from '../../viewer/page-tool';
 import type { Rect } from '../../viewer/places';
 import { confirm } from '../../widgets/confirm';
 import { attempt, notify, notifyFailure, withdrawFailure } from '../../widgets/notices';
-import { drawnComments } from './drawn-comments';
 import { text } from './texts';
-import { type NewComment, type Writing, withUnsaved, withoutItem } from './unsaved';
+import {
+  type NewComment,
+  type Writing,
+  inOrderOfPlace,
+  isSame,
+  itemsOf,
+  nameOf,
+  newItem,
+  withUnsaved,
+  withoutItem,
+} from './unsaved';
 
 const readingOf = contentReading(listMarkup);
 
 /** Names what is typed among the texts of the document. */
 const field = 'comment';
-const nameOf = ({ page, id }: CommentItem) => `${page} ${id}`;
-const itemsOf = (threads: readonly CommentThread[]) =>
-  threads.flatMap(({ root, replies }) => [root, ...replies]);
 const isNamedByPlace = ({ id }: CommentItem) => /^p\d+i\d+$/.test(id);
 const isAlike = (a: Writing | undefined, b: Writing) =>
-  a?.kind === b.kind && 'item' in a && 'item' in b && nameOf(a.item) === nameOf(b.item);
+  a?.kind === b.kind && 'item' in a && 'item' in b && isSame(a.item, b.item);
 
 /** The comments of a document, and the one that is being written. */
 export class Comments {
@@ -135,7 +141,7 @@ export class Comments {
     if (drawn.length > 0) return this.document.changeDrawings(without(drawn));
     const replies = threads.flatMap((thread) => thread.replies);
     const hasOthers = replies.some((reply) => reply.author !== author.peek());
-    if (hasOthers && !(await confirm(text().removeThread, text().remove))) return;
+    if (hasOthers && !(await confirm(text().removeThread, text().delete))) return;
     // From the last, as that leaves the others in their places.
     const roots = threads.map(({ root }) => root).sort((a, b) => b.annotIndex - a.annotIndex);
     await this.delete(...roots);
@@ -183,7 +189,7 @@ export class Comments {
   /** Finishing may have changed its words, and made it part of the document if it was a drawing. */
   #asItIs(item: CommentItem) {
     const threads = this.marked.peek() ?? [];
-    if (item.drawing === undefined) return itemsOf(threads).find((one) => nameOf(one) === nameOf(item)) ?? item;
+    if (item.drawing === undefined) return itemsOf(threads).find((one) => isSame(one, item)) ?? item;
     if (this.document.drawings.all.peek().some(({ id }) => id === item.drawing)) return item;
     return lastOn(item.page, threads) ?? item;
   }
@@ -213,8 +219,8 @@ export class Comments {
       if (goesOn && this.#begun.peek() === writing) {
         const known = this.saved.peek() ?? (writing.kind === 'edit' ? writing.item : undefined);
         const items = itemsOf(summary.threads);
-        const isSame = (item: CommentItem) => known && nameOf(item) === nameOf(known);
-        this.saved.value = items.find(isSame) ?? items.find((item) => !before.has(nameOf(item)));
+        const isNew = (item: CommentItem) => !before.has(nameOf(item));
+        this.saved.value = items.find((item) => known && isSame(item, known)) ?? items.find(isNew);
         if (this.#isRenamed && !typed.isWaiting(field)) this.type(words, words);
         return true;
       }
@@ -254,7 +260,7 @@ export class Comments {
   #replacing(saved: CommentItem, words: string): (() => Promise<CommentMutation>)[] {
     const add = async (): Promise<CommentMutation> => {
       const { threads } = await listMarkup(this.document.id);
-      const isIt = (one: CommentItem) => nameOf(one) === nameOf(saved);
+      const isIt = (one: CommentItem) => isSame(one, saved);
       const root = threads.find((thread) => itemsOf([thread]).some(isIt))?.root;
       if (!root) throw new Error('That comment no longer exists.');
       const told = { page: root.page, text: words, author: author.peek() };
@@ -283,11 +289,11 @@ export class Comments {
           ({ id }) => id === drawing,
         ));
     const { threads } = answer.summary;
-    const told = new Set(threads.map(({ root }) => `${root.page} ${root.id}`));
+    const told = new Set(threads.map(({ root }) => nameOf(root)));
     // What is known of those that are not told of holds until they are read anew.
     const others = this.marked
       .peek()
-      ?.filter((thread) => isWordless(thread) && !told.has(`${thread.root.page} ${thread.root.id}`));
+      ?.filter((thread) => isWordless(thread) && !told.has(nameOf(thread.root)));
     this.#reading.value.value = { threads: [...threads, ...(others ?? [])] };
     return answer;
   }
@@ -305,9 +311,9 @@ export class Comments {
   async #now(item: CommentItem) {
     const { threads } = await listMarkup(this.document.id);
     if (item.drawing !== undefined) return this.#justLaid(item.drawing, threads);
-    const found = itemsOf(threads).find((one) => nameOf(one) === nameOf(item));
-    const isSame = found && (!isNamedByPlace(item) || found.contents === item.contents);
-    if (!isSame) throw new Error('That comment no longer exists.');
+    const found = itemsOf(threads).find((one) => isSame(one, item));
+    const isStill = found && (!isNamedByPlace(item) || found.contents === item.contents);
+    if (!isStill) throw new Error('That comment no longer exists.');
     return { page: found.page, annotIndex: found.annotIndex };
   }
 }
@@ -319,7 +325,22 @@ const lastOn = (page: number, threads: readonly CommentThread[]) =>
     .sort((a, b) => a.annotIndex - b.annotIndex)
     .at(-1);
 
-const inOrderOfPlace = ({ root: a }: CommentThread, { root: b }: CommentThread) =>
-  a.page - b.page || a.rect.y - b.rect.y || a.rect.x - b.rect.x;
-
 export const commentsOf = ofDocument((document) => new Comments(document));
+
+/** Highlights and texts that the window still keeps: comments like those in the document. */
+function drawnComments(document: OpenDocument): CommentThread[] {
+  const indices = new Map(document.pages.value.map(({ id }, index) => [id, index]));
+  return document.drawings.all.value.flatMap((drawing) => {
+    const { id, box, text, created } = drawing;
+    const page = indices.get(drawing.page);
+    if (!isComment(drawing) || page === undefined) return [];
+    const root: CommentItem = {
+      ...newItem(page, box, text ?? '', author.value),
+      id: `drawn-${id}`,
+      drawing: id,
+      kind: drawing.kind === 'highlight' ? 'highlight' : 'markup',
+      created: created === undefined ? null : new Date(created * 1000).toISOString(),
+    };
+    return [{ root, replies: [], resolved: false }];
+  });
+}

@@ -1,6 +1,7 @@
 import { activeDocument } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
-import { type PageTool, activeTool, startPageTool } from '../../viewer/page-tool';
+import { areaAt } from '../../viewer/area';
+import { type PageTool, type TakenBy, activeTool, startPageTool } from '../../viewer/page-tool';
 import { type PagePoint, framedRect, placeOf } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
@@ -22,28 +23,17 @@ const noteTool: PageTool = {
     event.preventDefault();
     void attempt(noteTool, () => writeAt(point));
   },
+  place: writeAt,
 };
 
 export const isPlacingNote = () => activeTool.value === noteTool;
 
-/** A letter may have been typed by mistake: then Enter places nothing. */
-let startedBy: 'button' | 'letter' = 'letter';
-
-export const canPlaceWithEnter = () => startedBy === 'button' && isPlacingNote();
-
 /** The next click on a page says where the note goes. */
-export function startNote(by: typeof startedBy) {
-  startedBy = by;
+export function startNote(by: TakenBy) {
   showTool('comments');
-  stop = startPageTool(noteTool);
+  stop = startPageTool(noteTool, by);
   // Enter and Escape are for the page now, not for the button that was pressed.
   currentViewer.peek()?.focus();
-}
-
-/** For those who use no pointer. */
-export function placeInMiddle() {
-  const { middle } = currentViewer.peek()!;
-  return middle && writeAt(middle);
 }
 
 function writeAt(point: PagePoint) {
@@ -52,13 +42,11 @@ function writeAt(point: PagePoint) {
   return keepKeysUntil(document, beginNote(document, point));
 }
 
-async function beginNote(document: OpenDocument, { page, x, y }: PagePoint) {
+async function beginNote(document: OpenDocument, point: PagePoint) {
+  const { page } = point;
   const place = await placeOf(document, page);
   if (!place) return;
-  const width = size.width / page.width;
-  const height = size.height / page.height;
-  const within = (value: number, length: number) => Math.max(Math.min(value, 1 - length), 0);
-  const seen = { x: within(x, width), y: within(y, height), width, height };
+  const seen = areaAt(point, size);
   const at = framedRect(place, 'media', seen);
   await commentsOf(document).begin({ kind: 'note', page, at: [at], seen: [seen] });
 }

@@ -17,7 +17,7 @@ import { CommentEditor } from './comment-editor';
 import { keyOf, commentMarksOf } from './comment-marks';
 import { type Comments, commentsOf } from './comments';
 import { text } from './texts';
-import { unsavedId } from './unsaved';
+import { isSame, unsavedId } from './unsaved';
 
 async function showPlace(document: OpenDocument, { page, rect, drawing }: CommentItem) {
   if (drawing !== undefined) return currentViewer.peek()?.reveal(page, rect);
@@ -27,11 +27,10 @@ async function showPlace(document: OpenDocument, { page, rect, drawing }: Commen
 }
 
 /** Of thousands of comments, only the one that is concerned is drawn anew. */
-const useIsWritten = (comments: Comments, kind: 'reply' | 'edit', { id, page }: CommentItem) =>
+const useIsWritten = (comments: Comments, kind: 'reply' | 'edit', item: CommentItem) =>
   useComputed(() => {
     const writing = comments.writing.value;
-    const isItem = writing !== undefined && 'item' in writing && writing.kind === kind;
-    return isItem && writing.item.id === id && writing.item.page === page;
+    return writing?.kind === kind && 'item' in writing && isSame(writing.item, item);
   }).value;
 
 export function Thread({ document, thread, mayChange }: {
@@ -124,7 +123,7 @@ function Comment({ comments, item, later, canChange, onShow, onDelete }: {
 
   const entries = () => [
     { label: text().edit, icon: 'pencil' as const, keys: 'F2', testId: 'comment-edit', run: edit },
-    { label: text().remove, icon: 'trash' as const, keys: 'Delete', testId: 'comment-delete', run: onDelete },
+    { label: text().delete, icon: 'trash' as const, keys: 'Delete', testId: 'comment-delete', run: onDelete },
   ];
   const contextMenu = useContextMenu(entries);
 

@@ -8,7 +8,7 @@ import { showTool } from '../../workspace/use-tool';
 import type { PageAction, PanelTool, Preferences } from '../tool';
 import { commentMarksOf } from './comment-marks';
 import { commentsOf } from './comments';
-import { canPlaceWithEnter, placeInMiddle, startNote } from './note-tool';
+import { startNote } from './note-tool';
 import { textComment } from './text-comment';
 import { text } from './texts';
 
@@ -61,7 +61,6 @@ export const shortcuts: Shortcut[] = [
       !whyNotChanged(activeDocument.value!, 'annotate'),
     run: () => startNote('letter'),
   },
-  { keys: ['Enter'], isEnabled: canPlaceWithEnter, run: placeInMiddle },
 ];
 
 export const preferences = {

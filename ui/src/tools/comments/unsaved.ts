@@ -28,13 +28,17 @@ export function newItem(page: number, rect: Rect, contents: string, author: stri
     author,
     created: new Date().toISOString(),
     modified: null,
-    hasAppearance: false,
-    color: null,
   };
 }
 
-const standsBefore = ({ root: a }: CommentThread, b: CommentItem) =>
-  (a.page - b.page || a.rect.y - b.rect.y || a.rect.x - b.rect.x) <= 0;
+export const itemsOf = (threads: readonly CommentThread[]) =>
+  threads.flatMap(({ root, replies }) => [root, ...replies]);
+
+export const nameOf = ({ page, id }: CommentItem) => `${page} ${id}`;
+export const isSame = (a: CommentItem, b: CommentItem) => nameOf(a) === nameOf(b);
+
+export const inOrderOfPlace = ({ root: a }: CommentThread, { root: b }: CommentThread) =>
+  a.page - b.page || a.rect.y - b.rect.y || a.rect.x - b.rect.x;
 
 /** The threads as they will be told once `words` are part of the document. */
 export function withUnsaved(
@@ -47,13 +51,11 @@ export function withUnsaved(
 ): readonly CommentThread[] {
   if ('at' in writing) {
     const root = newItem(page, around(writing.at), words, author);
-    const place = threads.filter((thread) => standsBefore(thread, root)).length;
-    return threads.toSpliced(place, 0, { root, replies: [], resolved: false });
+    return [...threads, { root, replies: [], resolved: false }].sort(inOrderOfPlace);
   }
   const { kind, item } = writing;
-  const isIt = (other: CommentItem) => other.id === item.id && other.page === item.page;
   if (kind === 'edit') {
-    const edited = (one: CommentItem) => (isIt(one) ? { ...one, contents: words } : one);
+    const edited = (one: CommentItem) => (isSame(one, item) ? { ...one, contents: words } : one);
     return threads.map((thread) => ({
       ...thread,
       root: edited(thread.root),
@@ -61,7 +63,7 @@ export function withUnsaved(
     }));
   }
   return threads.map((thread) =>
-    isIt(thread.root)
+    isSame(thread.root, item)
       ? { ...thread, replies: [...thread.replies, newItem(item.page, item.rect, words, author)] }
       : thread,
   );
@@ -73,7 +75,7 @@ export function withoutItem(
   item: CommentItem | undefined,
 ): readonly CommentThread[] {
   if (!item) return threads;
-  const isOther = ({ id, page }: CommentItem) => id !== item.id || page !== item.page;
+  const isOther = (one: CommentItem) => !isSame(one, item);
   return threads
     .filter(({ root }) => isOther(root))
     .map((thread) => ({ ...thread, replies: thread.replies.filter(isOther) }));

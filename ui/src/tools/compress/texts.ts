@@ -16,7 +16,6 @@ export const text = texts({
     'Pictures are brought to 100 dpi: for sending and reading on the screen.',
     'Slike se svode na 100 dpi: za slanje i čitanje na ekranu.',
   ],
-  password: ['Password', 'Lozinka'],
   passwordHint: [
     'This file is protected. The smaller copy keeps the same protection.',
     'Datoteka je zaštićena. Manja kopija zadržava istu zaštitu.',

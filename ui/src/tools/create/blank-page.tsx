@@ -83,7 +83,7 @@ function Sheet({ group, label, width, height, isChosen, onChoose }: {
 }) {
   const inPixels = (points: number) => `${points / 14}px`;
   return (
-    <label class="sheet">
+    <label class="sheet in-column">
       <input
         type="radio"
         name={group}
@@ -92,10 +92,7 @@ function Sheet({ group, label, width, height, isChosen, onChoose }: {
         onChange={onChoose}
       />
       <span class="sheet-place">
-        <span
-          class="page-image"
-          style={{ width: inPixels(width), height: inPixels(height) }}
-        />
+        <span class="page-image" style={{ width: inPixels(width), height: inPixels(height) }} />
       </span>
       {label}
     </label>

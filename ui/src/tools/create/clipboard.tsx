@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { clipboardPicture, createPdfFromClipboard } from '../../bridge/create';
+import { listen } from '../../widgets/element';
 import type { Source } from './source';
 import { text } from './texts';
 import { Failure } from '../../widgets/failure';
@@ -24,8 +25,7 @@ export function useClipboard(isShown: boolean): Source {
     if (!isShown) return;
     void look();
     // Something may have been copied elsewhere meanwhile.
-    addEventListener('focus', look);
-    return () => removeEventListener('focus', look);
+    return listen(window, 'focus', () => void look());
   }, [isShown]);
 
   return {

@@ -63,7 +63,7 @@ function CreateDialog({ close }: { close: () => void }) {
     >
       <div class="create">
         <div
-          class="create-sources"
+          class="create-sources in-column"
           role="group"
           aria-label={text().from}
           onKeyDown={createWithEnter}
@@ -80,7 +80,7 @@ function CreateDialog({ close }: { close: () => void }) {
             </Button>
           ))}
         </div>
-        <div class="create-content" key={chosen.value}>
+        <div class="create-content in-column" key={chosen.value}>
           {content}
         </div>
       </div>

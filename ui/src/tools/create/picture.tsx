@@ -1,8 +1,9 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
+import type { Size } from '../../bridge/boxes';
 import { addCombineSource } from '../../bridge/combine';
 import { createPdfFromPicture } from '../../bridge/create';
-import { type PageSize, closePdf } from '../../bridge/documents';
+import { closePdf } from '../../bridge/documents';
 import { failureText } from '../../bridge/failure-text';
 import { baseName, fileName, folderOf } from '../../documents/file-names';
 import { useDropTarget } from '../../files/dropping';
@@ -44,11 +45,11 @@ interface Preview {
   path: string;
   /** Under which the engine shows it. */
   id: string;
-  size: PageSize;
+  size: Size;
 }
 
 /** Small ones are not enlarged. */
-const roomFor = ({ width, height }: PageSize) => ({
+const roomFor = ({ width, height }: Size) => ({
   width: Math.min(width, 400),
   height: Math.min(height, 260),
 });

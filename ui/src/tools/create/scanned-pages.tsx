@@ -12,7 +12,7 @@ export function ScannedPages() {
     <ol class="scanned-pages" aria-label={text().scannedPages}>
       {list.map((page, index) => (
         <li key={page.id} data-testid="scanned-page" onPointerDown={(event) => drag(event, page)}>
-          <span class="scanned-picture" style={{ height: `${pictureRoom.height}px` }}>
+          <span class="in-row" style={{ height: `${pictureRoom.height}px` }}>
             <PagePicture
               id={page.id}
               size={page.size}

@@ -5,38 +5,25 @@ import { Failure } from '../../widgets/failure';
 import { ChoiceField } from '../../widgets/field';
 import { ScanSettingsFields, lastUnit, settingsFor } from './scan-settings';
 import { ScannedPages } from './scanned-pages';
-import {
-  activity,
-  arrived,
-  chosen,
-  dropPages,
-  failure,
-  lookForScanners,
-  open,
-  opened,
-  pages,
-  scan,
-  scanners,
-  stopScan,
-} from './scanning';
+import * as scanning from './scanning';
 import type { Source } from './source';
 import { text } from './texts';
 
 export function useScanner(isShown: boolean): Source {
-  useEffect(() => (isShown ? lookForScanners(lastUnit) : undefined), [isShown]);
+  useEffect(() => (isShown ? scanning.lookForScanners(lastUnit) : undefined), [isShown]);
 
-  const hasPages = pages.value.length > 0;
-  const isReady = opened.value !== undefined && activity.value === undefined;
+  const hasPages = scanning.pages.value.length > 0;
+  const isReady = scanning.opened.value !== undefined && scanning.activity.value === undefined;
   return {
     content: (
       <>
         <ScannerChoice />
-        {activity.value === 'scanning' ? (
+        {scanning.activity.value === 'scanning' ? (
           <ScanProgress />
-        ) : opened.value ? (
-          <ScanSettingsFields {...opened.value} />
+        ) : scanning.opened.value ? (
+          <ScanSettingsFields {...scanning.opened.value} />
         ) : (
-          activity.value === 'opening' && (
+          scanning.activity.value === 'opening' && (
             <p class="quiet" role="status">
               {text().opening}
             </p>
@@ -47,32 +34,32 @@ export function useScanner(isShown: boolean): Source {
             {text().scanMore}
           </Button>
         )}
-        <Failure reason={failure.value} />
+        <Failure reason={scanning.failure.value} />
         {hasPages && <ScannedPages />}
       </>
     ),
     confirm: hasPages ? undefined : text().scan,
-    canConfirm: hasPages ? activity.value !== 'scanning' : isReady,
+    canConfirm: hasPages ? scanning.activity.value !== 'scanning' : isReady,
     async create() {
-      const scanned = pages.peek();
+      const scanned = scanning.pages.peek();
       if (scanned.length === 0) {
         scanAsChosen();
         return undefined;
       }
       const path = await createPdfFromScan({ paths: scanned.map((page) => page.path) });
-      dropPages(scanned);
+      scanning.dropPages(scanned);
       return { path, name: text().scanName };
     },
   };
 }
 
 function scanAsChosen() {
-  const { scanner, abilities } = opened.peek()!;
-  scan(settingsFor(scanner, abilities));
+  const { scanner, abilities } = scanning.opened.peek()!;
+  scanning.scan(settingsFor(scanner, abilities));
 }
 
 function ScannerChoice() {
-  const known = scanners.value;
+  const known = scanning.scanners.value;
   if (known.length === 0) {
     return (
       <div class="no-files create-empty quiet" role="status">
@@ -82,12 +69,12 @@ function ScannerChoice() {
     );
   }
   const only = known.length === 1 ? known[0] : undefined;
-  if (only || activity.value === 'scanning') {
+  if (only || scanning.activity.value === 'scanning') {
     return (
-      <div class="scanner-name">
-        <strong>{(only ?? chosen.value)?.name}</strong>
-        {only && !chosen.value && failure.value !== undefined && (
-          <Button kind="outlined" onClick={() => open(only, lastUnit(only))}>
+      <div class="scanner-name in-row">
+        <strong>{(only ?? scanning.chosen.value)?.name}</strong>
+        {only && !scanning.chosen.value && scanning.failure.value !== undefined && (
+          <Button kind="outlined" onClick={() => scanning.open(only, lastUnit(only))}>
             {text().tryAgain}
           </Button>
         )}
@@ -98,12 +85,12 @@ function ScannerChoice() {
   return (
     <ChoiceField
       label={text().scanner}
-      value={chosen.value?.id ?? ''}
+      value={scanning.chosen.value?.id ?? ''}
       testId="scanner"
-      choices={chosen.value ? choices : [{ value: '', label: text().chooseScanner }, ...choices]}
+      choices={scanning.chosen.value ? choices : [{ value: '', label: text().chooseScanner }, ...choices]}
       onChange={(id) => {
         const scanner = known.find((one) => one.id === id);
-        if (scanner) open(scanner, lastUnit(scanner));
+        if (scanner) scanning.open(scanner, lastUnit(scanner));
       }}
     />
   );
@@ -121,10 +108,10 @@ function ScanProgress() {
     };
   }, []);
   return (
-    <div class="scan-progress" ref={element}>
+    <div class="scan-progress in-row" ref={element}>
       <progress aria-label={text().scanning(0)} />
-      <span role="status">{text().scanning(arrived.value)}</span>
-      <Button kind="outlined" testId="scan-stop" onClick={stopScan}>
+      <span role="status">{text().scanning(scanning.arrived.value)}</span>
+      <Button kind="outlined" onClick={scanning.stopScan}>
         {text().stop}
       </Button>
     </div>

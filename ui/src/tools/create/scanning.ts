@@ -1,19 +1,9 @@
 import { batch, signal } from '@preact/signals';
+import type { Size } from '../../bridge/boxes';
 import { addCombineSource } from '../../bridge/combine';
-import { type PageSize, closePdf } from '../../bridge/documents';
-import {
-  type ScanSettings,
-  type Scanner,
-  type ScannerAbilities,
-  type ScannerUnit,
-  cancelScan,
-  closeScanner,
-  openScanner,
-  scanPages,
-  selectScannerUnit,
-  startLookingForScanners,
-  stopLookingForScanners,
-} from '../../bridge/scanner';
+import { closePdf } from '../../bridge/documents';
+import * as commands from '../../bridge/scanner';
+import type { ScanSettings, Scanner, ScannerAbilities, ScannerUnit } from '../../bridge/scanner';
 
 // Outlives the dialog: what was scanned is there again when somebody closed it by mistake.
 
@@ -22,7 +12,7 @@ export interface ScannedPage {
   path: string;
   /** Under which the engine shows it. */
   id: string;
-  size: PageSize;
+  size: Size;
 }
 
 export const scanners = signal<readonly Scanner[]>([]);
@@ -75,7 +65,7 @@ export function lookForScanners(wantedUnit: (scanner: Scanner) => ScannerUnit | 
 
   const begun = letGo.then(async () => {
     failure.value = undefined;
-    if (isLooking) await startLookingForScanners({ onChange: found });
+    if (isLooking) await commands.startLookingForScanners({ onChange: found });
   });
   begun.catch((reason) => (failure.value = reason));
 
@@ -97,7 +87,7 @@ async function release() {
     stopScan();
     await work;
   }
-  await stopLookingForScanners();
+  await commands.stopLookingForScanners();
   await work;
   forgetScanner();
   scanners.value = [];
@@ -108,19 +98,20 @@ export function open(scanner: Scanner, unit?: ScannerUnit) {
     const previous = opened.peek();
     opened.value = undefined;
     chosen.value = scanner;
-    if (previous) await closeScanner({ deviceId: previous.scanner.id });
+    if (previous) await commands.closeScanner({ deviceId: previous.scanner.id });
     await learnAbilities(scanner, async () => {
-      const abilities = await openScanner({ deviceId: scanner.id });
+      const abilities = await commands.openScanner({ deviceId: scanner.id });
       const hasUnit = abilities.units.some((known) => known.unit === unit);
       if (!unit || !hasUnit || unit === abilities.selectedUnit) return abilities;
-      return selectScannerUnit({ deviceId: scanner.id, unit });
+      return commands.selectScannerUnit({ deviceId: scanner.id, unit });
     });
   });
 }
 
 export function selectUnit(unit: ScannerUnit) {
   const { scanner } = opened.peek()!;
-  carryOut('opening', () => learnAbilities(scanner, () => selectScannerUnit({ deviceId: scanner.id, unit })));
+  const select = () => commands.selectScannerUnit({ deviceId: scanner.id, unit });
+  carryOut('opening', () => learnAbilities(scanner, select));
 }
 
 /** After a failure the scanner can be chosen again. */
@@ -141,10 +132,10 @@ export function scan(settings: ScanSettings) {
     arrived.value = 0;
     isStopped = false;
     // Answers at once, unless its driver has ended since.
-    await openScanner({ deviceId: scanner.id });
+    await commands.openScanner({ deviceId: scanner.id });
     if (isStopped) return;
     const onPage = (count: number) => (arrived.value = count);
-    const paths = await scanPages({ deviceId: scanner.id, spec: settings, onPage });
+    const paths = await commands.scanPages({ deviceId: scanner.id, spec: settings, onPage });
     for (const path of paths) {
       const { sourceId: id, pageSizes } = await addCombineSource({ path });
       pages.value = [...pages.peek(), { path, id, size: pageSizes[0]! }];
@@ -155,7 +146,7 @@ export function scan(settings: ScanSettings) {
 export function stopScan() {
   isStopped = true;
   const scanner = opened.peek()?.scanner;
-  if (scanner) void cancelScan({ deviceId: scanner.id });
+  if (scanner) void commands.cancelScan({ deviceId: scanner.id });
 }
 
 export function dropPages(dropped: readonly ScannedPage[]) {

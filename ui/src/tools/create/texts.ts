@@ -71,7 +71,6 @@ export const text = texts({
   ],
   stop: ['Stop', 'Zaustavi'],
   scannedPages: ['Scanned pages', 'Skenirane strane'],
-  page: (number: number) => [`Page ${number}`, `Strana ${number}`],
   earlier: (number: number) => [`Move page ${number} forward`, `Pomeri stranu ${number} napred`],
   later: (number: number) => [`Move page ${number} back`, `Pomeri stranu ${number} nazad`],
   drop: (number: number) => [`Remove page ${number}`, `Ukloni stranu ${number}`],

@@ -62,7 +62,7 @@ function ReadyToType({ place, children }: {
 }) {
   useEffect(() => focusField(place.current), []);
   return (
-    <div class="create-web" ref={place}>
+    <div class="create-web in-column" ref={place}>
       {children}
     </div>
   );

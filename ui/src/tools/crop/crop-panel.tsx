@@ -38,11 +38,11 @@ export function CropPanel({ document }: { document: OpenDocument }) {
   }
 
   const scopes = [
-    { value: 'current' as const, label: text().current(current + 1) },
+    { value: 'current' as const, label: text().page(current + 1) },
     ...(selected.length
       ? [{ value: 'selected' as const, label: text().selected(selected.length) }]
       : []),
-    { value: 'all' as const, label: text().all },
+    { value: 'all' as const, label: text().allPages },
   ];
   return (
     <>
@@ -56,11 +56,7 @@ export function CropPanel({ document }: { document: OpenDocument }) {
       >
         {text().crop}
       </Button>
-      <Button
-        kind="outlined"
-        testId="crop-reset"
-        onClick={() => apply((indices) => showWholePages(document, indices))}
-      >
+      <Button kind="outlined" onClick={() => apply((indices) => showWholePages(document, indices))}>
         {text().showAll}
       </Button>
       <p class="quiet">{text().stays}</p>

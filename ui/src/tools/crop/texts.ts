@@ -12,12 +12,10 @@ export const text = texts({
   bottom: ['Bottom', 'Dole'],
   left: ['Left', 'Levo'],
   applyTo: ['Apply to', 'Primeni na'],
-  current: (number: number) => [`Page ${number}`, `Strana ${number}`],
   selected: (count: number) => [
     `${englishCount(count, 'selected page')}`,
     serbianCount(count, 'izabrana strana', 'izabrane strane', 'izabranih strana'),
   ],
-  all: ['All pages', 'Sve strane'],
   crop: ['Crop', 'Opseci'],
   showAll: ['Show the whole page again', 'Ponovo prikaži celu stranu'],
   stays: [

@@ -32,7 +32,7 @@ export function EditPanel({ document }: { document: OpenDocument }) {
       {/* Below the buttons: it comes while people type, and must not push them away from the pointer. */}
       <Failure reason={editor.refusal.value} />
       {editor.missing.value && (
-        <p class="quiet" role="status" data-testid="missing-letters">
+        <p class="quiet" role="status">
           {text().missing(editor.missing.value)}
         </p>
       )}
@@ -84,7 +84,6 @@ function Looks({ editor }: { editor: ParagraphEditor }) {
           icon="M6 4h5a3 3 0 0 1 0 6H6zM6 10h6a3.2 3.2 0 0 1 0 6.4H6z"
           title={`${text().bold} (Ctrl+B)`}
           pressed={looks.bold}
-          testId="edit-bold"
           onClick={() => editor.style({ bold: !looks.bold })}
         />
         <Button

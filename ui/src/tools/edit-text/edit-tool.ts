@@ -1,4 +1,5 @@
 import { type ReadonlySignal, computed, effect, signal } from '@preact/signals';
+import { onKeys } from '../../actions/keys';
 import { activeDocument } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
 import { copiedText } from '../../text/copied-text';
@@ -10,6 +11,7 @@ import type { PageLayer, PageView } from '../../viewer/layers';
 import { startPageTool } from '../../viewer/page-tool';
 import { type Rect, putAt } from '../../viewer/places';
 import { showPlace } from '../../viewer/viewer-view';
+import { listen, newElement } from '../../widgets/element';
 import { FileFailure, attempt, notifyFailure, withdrawFailure } from '../../widgets/notices';
 import { tasks } from '../../widgets/tasks';
 import { showTool } from '../../workspace/use-tool';
@@ -229,22 +231,17 @@ async function correct(view: PageView, at?: PressedPlace): Promise<boolean> {
 }
 
 function frameOf(view: PageView, paragraph: TypingPlace, cell: Rect | undefined, words: string) {
-  const frame = document.createElement('div');
-  frame.className = 'paragraph-frame';
+  const frame = newElement('div', { className: 'paragraph-frame', role: 'button', ariaLabel: words });
   frame.classList.toggle('cell', cell !== undefined);
   frame.classList.toggle('slanted', paragraph.band !== undefined);
   frame.dataset.testid = 'paragraph';
-  frame.role = 'button';
-  frame.ariaLabel = words;
   if (!paragraph.block.overImage) frame.tabIndex = 0;
   if (paragraph.band) paragraph.band.cover(frame);
   else putAt(frame, cell ?? paragraph.block.bbox);
   frames.set(paragraph, frame);
-  frame.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter') return;
-    event.preventDefault();
-    open(view, (places) => places.find(({ block }) => beginsAt(block.bbox, paragraph.block.bbox)));
-  });
+  const find = (places: readonly TypingPlace[]) =>
+    places.find(({ block }) => beginsAt(block.bbox, paragraph.block.bbox));
+  frame.addEventListener('keydown', onKeys({ Enter: () => open(view, find) }));
   return frame;
 }
 
@@ -253,8 +250,7 @@ const layerFor = (document: OpenDocument): PageLayer => ({
   kind: 'tool',
   show(view) {
     if (view.document !== document) return undefined;
-    const layer = window.document.createElement('div');
-    layer.className = 'paragraph-frames';
+    const layer = newElement('div', { className: 'paragraph-frames' });
     view.element.append(layer);
     const press = (event: PointerEvent) => {
       if (event.button !== 0) return;
@@ -270,7 +266,7 @@ const layerFor = (document: OpenDocument): PageLayer => ({
       // What people see there may have moved while they typed above it.
       open(view, (text) => paragraphAt(text, point), { x: event.clientX, y: event.clientY, unit });
     };
-    view.element.addEventListener('pointerdown', press);
+    const stopPresses = listen(view.element, 'pointerdown', press);
     const { id } = view.page.peek();
     views.set(id, view);
     returnTo(view);
@@ -292,12 +288,11 @@ const layerFor = (document: OpenDocument): PageLayer => ({
       };
       showFrames().catch(notifyFailure);
     });
-    return () => {
-      stop();
-      view.element.removeEventListener('pointerdown', press);
+    const leave = () => {
       if (views.get(id) === view) views.delete(id);
       if (current.peek()?.view === view) void endEditing();
     };
+    return [stop, stopPresses, leave];
   },
 });
 
@@ -344,11 +339,12 @@ export function startEditing(document: OpenDocument, ended: () => void) {
     editor.view.viewer.focus();
     void endEditing();
   };
-  window.addEventListener('focusin', left);
-  window.addEventListener('keydown', pressed, true);
+  const stops = [
+    listen(window, 'focusin', left),
+    listen(window, 'keydown', pressed, { capture: true }),
+  ];
   return () => {
-    window.removeEventListener('focusin', left);
-    window.removeEventListener('keydown', pressed, true);
+    for (const stop of stops) stop();
     void endEditing();
     stopTool();
   };

@@ -2,16 +2,14 @@ import type { Rect } from '../../bridge/boxes';
 import type { MovedPart } from '../../bridge/text';
 import type { PageView } from '../../viewer/layers';
 import { putAt } from '../../viewer/places';
+import { newCanvas, newElement } from '../../widgets/element';
 
 /** In points: letters are not that high, the rules of a table are. */
 const longestStem = 12;
 
-const canvasOf = (width: number, height: number) =>
-  Object.assign(document.createElement('canvas'), { width, height });
-
 /** What makes way for a paragraph: it moves while people type, as it will once they are done. */
 export class MovedParts {
-  #layer = document.createElement('div');
+  #layer = newElement('div', { className: 'moved-parts page-ground' });
   /** The page as it was. */
   #picture?: HTMLCanvasElement;
   #parts: { part: HTMLCanvasElement; rules: HTMLCanvasElement }[] = [];
@@ -22,9 +20,7 @@ export class MovedParts {
     private colour: string,
     /** Stands above it. */
     private editor: HTMLElement,
-  ) {
-    this.#layer.className = 'moved-parts page-ground';
-  }
+  ) {}
 
   move(parts: readonly MovedPart[]) {
     const places = JSON.stringify(parts.map(({ place }) => place));
@@ -51,9 +47,9 @@ export class MovedParts {
       const [left, top] = [Math.round(place.x * across), Math.round(place.y * down)];
       const width = Math.max(Math.round((place.x + place.width) * across) - left, 1);
       const height = Math.max(Math.round((place.y + place.height) * down) - top, 1);
-      const part = canvasOf(width, height);
+      const part = newCanvas(width, height);
       const rules = this.#rulesAbove(left, top, width);
-      const ground = document.createElement('div');
+      const ground = newElement('div');
       if (this.#picture) part.getContext('2d')!.drawImage(this.#picture, -left, -top);
       const whole = { x: left / across, y: top / down, width: width / across, height: height / down };
       for (const element of [ground, rules, part]) putAt(element, whole);
@@ -74,14 +70,14 @@ export class MovedParts {
     const page = this.view.element.closest('.page');
     const picture = page?.querySelector<HTMLImageElement>('.page-picture > img');
     if (!picture?.complete || !picture.naturalWidth) return undefined;
-    const copy = canvasOf(picture.naturalWidth, picture.naturalHeight);
+    const copy = newCanvas(picture.naturalWidth, picture.naturalHeight);
     copy.getContext('2d')!.drawImage(picture, 0, 0);
     return copy;
   }
 
   /** A table's rules that lead down to a part, and grounds of cells: they go on as far as it moves. */
   #rulesAbove(left: number, top: number, width: number) {
-    const rules = canvasOf(width, 1);
+    const rules = newCanvas(width, 1);
     const stem = (longestStem * (this.#picture?.height ?? 0)) / this.view.page.peek().height;
     const height = Math.min(Math.ceil(stem), top);
     if (height === 0) return rules;

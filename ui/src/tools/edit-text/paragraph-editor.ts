@@ -10,6 +10,7 @@ import type { PageView } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
 import { elementAt, putAt } from '../../viewer/places';
 import { ScaledCaret } from '../../viewer/scaled-caret';
+import { newElement } from '../../widgets/element';
 import { MovedParts } from './moved-parts';
 import { type NextColumn, NextColumns, coverOf } from './next-columns';
 import {
@@ -66,10 +67,10 @@ const shortWait = 400;
 
 /** One paragraph of a page, to be typed into where it stands and as it looks. */
 export class ParagraphEditor {
-  readonly element = document.createElement('div');
+  readonly element = newElement('div', { className: 'paragraph-editor' });
   /** Hides the former text. What moves up from below is shown over it, and the new text over both. */
-  #cover = document.createElement('div');
-  #otherCovers = document.createElement('div');
+  #cover = newElement('div');
+  #otherCovers = newElement('div');
   readonly alignment = signal<TextEdit['alignment']>(null);
   /** Of the letters at the caret, or of those that are selected. */
   readonly looks = signal<Looks | undefined>(undefined);
@@ -157,7 +158,6 @@ export class ParagraphEditor {
     field.addEventListener('keydown', (event) => this.#key(event));
     document.addEventListener('selectionchange', this.#selected);
 
-    this.element.className = 'paragraph-editor';
     this.element.append(this.#sheet.element);
     field.addEventListener('focus', () => this.#field.select(this.#selection.start, this.#selection.end));
     this.#colour = colour;

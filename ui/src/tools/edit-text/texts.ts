@@ -14,7 +14,6 @@ export const text = texts({
   right: ['To the right', 'Udesno'],
   justified: ['Justified', 'Obostrano'],
   size: ['Size', 'Veličina'],
-  colour: ['Colour', 'Boja'],
   font: ['Font', 'Font'],
   ownFont: ['As in the document', 'Kao u dokumentu'],
   sans: ['Sans serif', 'Bez serifa'],
@@ -26,7 +25,4 @@ export const text = texts({
   ],
   onPage: (number: number, reason: string) => [`Page ${number}: ${reason}`, `Strana ${number}: ${reason}`],
   wayOut: ['Escape gives up what you have typed.', 'Taster Escape odbacuje ono što ste otkucali.'],
-  show: ['Show', 'Prikaži'],
-  done: ['Done', 'Gotovo'],
-  cancel: ['Cancel', 'Odustani'],
 });

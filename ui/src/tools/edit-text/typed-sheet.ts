@@ -1,4 +1,5 @@
 import type { TextEdit, TypedLines } from '../../bridge/text';
+import { newElement } from '../../widgets/element';
 import { part } from './edited-text';
 import { type SetPiece, familyFor, setLines } from './set-lines';
 
@@ -16,10 +17,10 @@ const ways = { leftEdge: 'left', middle: 'center', rightEdge: 'right', justified
 
 /** A text in its lines, where the page will have them, with the field that people type it into. */
 export class TypedSheet {
-  readonly element = document.createElement('div');
-  readonly field = document.createElement('div');
+  readonly element = newElement('div', { className: 'typed-sheet' });
+  readonly field = newElement('div', { className: 'paragraph-text' });
   /** What other texts of the page will show in their columns, once words have passed between them. */
-  #beside = document.createElement('div');
+  #beside = newElement('div', { className: 'next-columns', ariaHidden: 'true' });
   #room: TypedLines['room'] = [0, 0];
   #count = 1;
   /** From line to line. All lengths are points. */
@@ -34,15 +35,11 @@ export class TypedSheet {
     private ground: string,
   ) {
     this.#pitch = size;
-    this.element.className = 'typed-sheet';
     this.element.dir = direction;
     this.element.style.fontFamily = family;
     this.element.style.fontSize = enlarged(size);
     this.element.style.setProperty('--enlargement', String(enlargement));
     this.element.style.setProperty('--ground', ground);
-    this.field.className = 'paragraph-text';
-    this.#beside.className = 'next-columns';
-    this.#beside.ariaHidden = 'true';
     this.element.append(this.field, this.#beside);
   }
 
@@ -96,10 +93,9 @@ export class TypedSheet {
   spansOf(pieces: readonly SetPiece[]) {
     let line = 0;
     return pieces.map((piece) => {
-      const span = document.createElement('span');
       const { run, changes, newLine, baseline } = piece;
       const { color = run.color, fontFamily, bold, italic } = changes;
-      if (newLine) span.className = `new-line ${newLine}`;
+      const span = newElement('span', { className: newLine ? `new-line ${newLine}` : '' });
       span.classList.toggle('overleaf', piece.isOverleaf ?? false);
       if (newLine) line++;
       // The room before a line stands behind the end of the one above.

@@ -13,11 +13,12 @@ import { whyNotWritten } from '../../fonts/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { StampInWork } from '../../stamps/stamp-in-work';
 import { currentViewer } from '../../viewer/viewer-view';
+import { useAnswer } from '../../widgets/answer';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { Failure } from '../../widgets/failure';
 import { bind, bindOne } from '../../widgets/field';
-import { attempt, notifyFailure } from '../../widgets/notices';
+import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { changeAnywhere, closePanel } from './entries';
 import { coverTexts, drawHeaderFooter, firstCovered } from './preview';
@@ -82,14 +83,10 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
 
   // One that is on the pages already would be found itself.
   const isNew = !entry && !stamp.isOnPages;
-  const covered = useSignal<number | undefined>(undefined);
-  useEffect(() => {
-    let isLatest = true;
-    const show = (index?: number) => isLatest && (covered.value = index);
-    if (isNew && indices && texts) firstCovered(document, settings.value, indices).then(show, notifyFailure);
-    else show();
-    return () => void (isLatest = false);
-  }, [settings.value, pages.value, isNew]);
+  const covered = useAnswer(
+    () => (isNew && indices && texts ? firstCovered(document, settings.value, indices) : undefined),
+    [settings.value, pages.value, isNew],
+  );
 
   async function apply() {
     if (stamp.isChanged || !stamp.isOnPages) await stamp.put();
@@ -108,14 +105,14 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
       <Looks settings={settings.value} change={change} />
       <PagesField {...bind(pages)} pageCount={pageCount} testId="stamp-pages" />
       <div class="tool-panel-end">
-        {covered.value !== undefined && (
-          <p class="quiet" role="status" data-testid="stamp-covers">
-            {text().covers(covered.value + 1)}
+        {covered !== undefined && (
+          <p class="quiet" role="status">
+            {text().covers(covered + 1)}
           </p>
         )}
         <Failure reason={whyOff} />
         <div class="panel-buttons ends">
-          <Button kind="outlined" testId="stamp-cancel" onClick={cancel}>
+          <Button kind="outlined" onClick={cancel}>
             {text().cancel}
           </Button>
           <Button
@@ -203,7 +200,7 @@ function Texts({ document, settings, change }: PartProps & { document: OpenDocum
   const columns = [text().left, text().center, text().right];
   const rows = [text().header, text().footer];
   return (
-    <div ref={fields} class="stamp-texts">
+    <div ref={fields} class="stamp-texts in-column">
       {rows.map((row, group) => (
         <div key={row} class="field" role="group" aria-label={row}>
           <span class="field-label">{row}</span>
@@ -257,7 +254,6 @@ function Looks({ settings, change }: PartProps) {
           min={1}
           max={400}
           digits={1}
-          testId="stamp-size"
           {...bindOne(settings, change, 'fontSize')}
         />
         <ColourField
@@ -273,14 +269,12 @@ function Looks({ settings, change }: PartProps) {
           min={0}
           max={200}
           digits={1}
-          testId="stamp-margin"
           onChange={(margin) => change({ marginPts: margin * pointsPerMillimetre })}
         />
         <NumberField
           label={text().first}
           min={-99999}
           max={999999}
-          testId="stamp-first"
           {...bindOne(settings, change, 'startNumber')}
         />
       </div>

@@ -54,7 +54,7 @@ export function HeaderFooterPanel({ document }: { document: OpenDocument }) {
         // Not the form: its preview would look like what has just been removed.
         <p class="quiet">{text().none}</p>
       )}
-      <Button kind="outlined" icon="add" testId="stamp-another" onClick={() => (open.value = 'new')}>
+      <Button kind="outlined" icon="add" onClick={() => (open.value = 'new')}>
         {entries.length > 0 ? text().another : text().add}
       </Button>
       {entries.length > 1 && (

@@ -1,4 +1,4 @@
-import type { PageSize } from '../../bridge/documents';
+import type { Size } from '../../bridge/boxes';
 import { type TextSlot, textSlots } from '../../bridge/stamps';
 import type { TextBox } from '../../fonts/stamp-font';
 import type { Settings } from './settings';
@@ -30,7 +30,7 @@ export interface Row {
 
 /** None of the boxes where there is no text. */
 export const rowOf = (boxes: readonly (TextBox | undefined)[]): Row => ({
-  widths: boxes.map((box) => (box ? box.right - box.left : 0)),
+  widths: boxes.map((box) => box?.width ?? 0),
   bottom: Math.min(0, ...boxes.map((box) => box?.bottom ?? 0)),
   top: Math.max(0, ...boxes.map((box) => box?.top ?? 0)),
 });
@@ -47,20 +47,16 @@ export function partThatFits({ widths: [left, middle, right] }: Row, room: numbe
   );
 }
 
-/** Where a text begins, in points from the lower left corner of the page. `row` is as large as `box`. */
+/** Where a text begins, in points from the lower left corner of the page. */
 export function placeOf(
   slot: TextSlot,
-  box: TextBox,
+  { width }: TextBox,
   row: Pick<Row, 'bottom' | 'top'>,
-  page: PageSize,
+  page: Size,
   marginPts: number,
 ) {
   const margin = Math.max(marginPts, 0);
   const at = textSlots.indexOf(slot);
-  const x = [
-    margin - box.left,
-    page.width / 2 - (box.left + box.right) / 2,
-    page.width - margin - box.right,
-  ][at % 3]!;
+  const x = [margin, (page.width - width) / 2, page.width - margin - width][at % 3]!;
   return { x, y: at < 3 ? page.height - margin - row.top : margin - row.bottom };
 }

@@ -1,4 +1,4 @@
-import type { PageSize } from '../../bridge/documents';
+import type { Size } from '../../bridge/boxes';
 import { type AppliedHeaderFooter, textSlots } from '../../bridge/stamps';
 import type { OpenDocument } from '../../documents/open-document';
 import { elementAt } from '../../viewer/places';
@@ -17,7 +17,7 @@ interface TextInRow extends ShownText {
 /** In points from the lower left corner of the page. */
 function textsOn(
   font: StampFont,
-  page: PageSize,
+  page: Size,
   index: number,
   count: number,
   settings: Settings,
@@ -48,13 +48,13 @@ function textsOn(
 const textsOnView = (font: StampFont, { page, index, document }: PageView, settings: Settings, date: string) =>
   textsOn(font, page.value, index.value, document.pages.value.length, settings, date);
 
-function areaOf(font: StampFont, { text, size, row, x, y }: TextInRow, { width, height }: PageSize) {
+function areaOf(font: StampFont, { text, size, row, x, y }: TextInRow, { width, height }: Size) {
   const box = font.measure(text, size);
   const around = 1;
   return {
-    x: (x + box.left - around) / width,
+    x: (x - around) / width,
     y: (height - y - row.top - around) / height,
-    width: (box.right - box.left + 2 * around) / width,
+    width: (box.width + 2 * around) / width,
     height: (row.top - row.bottom + 2 * around) / height,
   };
 }

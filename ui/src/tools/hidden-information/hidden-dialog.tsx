@@ -92,7 +92,7 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
       {gone.length > 0 && <Gone categories={gone} />}
       <Failure reason={failure.value} />
       {!report.value && failure.value === undefined && (
-        <p class="hidden-reading" role="status">
+        <p class="hidden-reading in-row" role="status">
           {text().reading}
           <progress aria-label={text().reading} />
         </p>
@@ -139,7 +139,7 @@ function Gone({ categories }: { categories: readonly HiddenCategory[] }) {
     <div
       key={categories.length}
       ref={takeFocus}
-      class="hidden-gone"
+      class="hidden-gone in-column"
       role="status"
       tabIndex={-1}
       data-testid="hidden-gone"
@@ -149,7 +149,7 @@ function Gone({ categories }: { categories: readonly HiddenCategory[] }) {
       </p>
       <ul>
         {categories.map((category) => (
-          <li key={category}>
+          <li key={category} class="in-row">
             <Icon name="check" />
             {text().categories[category]}
           </li>

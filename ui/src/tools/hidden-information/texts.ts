@@ -32,7 +32,6 @@ export const text = texts({
   ],
   all: ['All that can be removed', 'Sve što može da se ukloni'],
   remove: ['Remove', 'Ukloni'],
-  close: ['Close', 'Zatvori'],
   nothing: [
     'Nothing hidden was found. Whether a picture lies under other things was not checked.',
     'Nije nađeno ništa skriveno. Nije provereno da li neka slika leži ispod nečeg drugog.',

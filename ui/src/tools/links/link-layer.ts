@@ -1,4 +1,5 @@
 import { effect } from '@preact/signals';
+import { onKeys } from '../../actions/keys';
 import type { OpenDocument } from '../../documents/open-document';
 import { dragText } from '../../text/text-dragging';
 import type { PageLayer, PageView } from '../../viewer/layers';
@@ -25,11 +26,7 @@ function linkElement({ viewer, document }: PageView, address: string, { key, rec
     dragText(viewer, document, event).catch(notifyFailure);
   });
   link.addEventListener('click', () => void openLink(address));
-  link.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter') return;
-    event.preventDefault();
-    void openLink(address);
-  });
+  link.addEventListener('keydown', onKeys({ Enter: () => void openLink(address) }));
   return link;
 }
 

@@ -1,5 +1,6 @@
 import { Fragment } from 'preact';
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import { onKeys } from '../../actions/keys';
 import { failureText } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
 import { clearSelection } from '../../viewer/page-tool';
@@ -58,16 +59,12 @@ function AddressForm({ tool }: { tool: LinkTool }) {
   return (
     <form
       ref={form}
-      class="link-form"
+      class="link-form in-column"
       onSubmit={(event) => {
         event.preventDefault();
         end(true);
       }}
-      onKeyDown={(event) => {
-        if (event.key !== 'Escape') return;
-        event.preventDefault();
-        end(true);
-      }}
+      onKeyDown={onKeys({ Escape: () => end(true) })}
     >
       <TextField
         label={text().address}
@@ -115,6 +112,7 @@ function LinkRow({ tool, link }: { tool: LinkTool; link: PlacedLink }) {
     <li class="link-row" aria-current={isSelected} data-testid="link">
       <button
         type="button"
+        class="one-line"
         title={link.url}
         onClick={() => tool.reveal(link)}
         onKeyDown={(event) => {
@@ -126,7 +124,7 @@ function LinkRow({ tool, link }: { tool: LinkTool; link: PlacedLink }) {
       >
         {link.url || text().empty}
       </button>
-      <Button icon="trash" title={text().remove} testId="link-delete" onClick={remove} />
+      <Button icon="trash" title={text().remove} onClick={remove} />
     </li>
   );
 }

@@ -5,8 +5,7 @@ import { changeTogether } from '../../documents/change-together';
 import { ContentReading } from '../../documents/content-reading';
 import { ofDocument } from '../../documents/of-document';
 import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
-import { knownPlaces } from '../../viewer/known-places';
-import { type Rect, framedRect, seenRect } from '../../viewer/places';
+import { type Rect, framedRect, knownPlaces, seenRect } from '../../viewer/places';
 import type { Thing } from '../../viewer/thing-selection';
 import { text } from './texts';
 

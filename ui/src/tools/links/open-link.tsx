@@ -1,4 +1,5 @@
 import { confirm } from '../../widgets/confirm';
+import { newElement } from '../../widgets/element';
 import { notifyFailure } from '../../widgets/notices';
 import { text } from './texts';
 import './links.css';
@@ -15,7 +16,5 @@ export async function openLink(address: string) {
 
 /** The window takes no navigation: it hands addresses to the system, if a click has led to them. */
 function follow(address: string) {
-  const anchor = document.createElement('a');
-  anchor.href = address;
-  anchor.click();
+  newElement('a', { href: address }).click();
 }

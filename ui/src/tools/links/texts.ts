@@ -2,7 +2,6 @@ import { texts } from '../../language/language';
 
 export const text = texts({
   question: ['Open this address outside the program?', 'Otvoriti ovu adresu izvan programa?'],
-  open: ['Open', 'Otvori'],
   noProgram: (address: string) => [
     `No program on this computer opens ${address}`,
     `Nijedan program na ovom računaru ne otvara ${address}`,
@@ -20,10 +19,8 @@ export const text = texts({
     'Na primer https://example.org ili ana@example.org',
   ],
   add: ['Add link', 'Dodaj vezu'],
-  cancel: ['Cancel', 'Odustani'],
   loading: ['Reading the links…', 'Veze se učitavaju…'],
   none: ['This document has no web or mail links.', 'Ovaj dokument nema veze ka veb-adresama ni e-pošti.'],
-  page: (number: number) => [`Page ${number}`, `Strana ${number}`],
   linkTo: (address: string) => [`Link to ${address}`, `Veza ka ${address}`],
   empty: ['Without address', 'Bez adrese'],
   remove: ['Delete link', 'Obriši vezu'],

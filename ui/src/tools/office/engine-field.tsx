@@ -4,6 +4,7 @@ import { isFailure } from '../../bridge/failure-text';
 import { type EngineOffer, type EngineStatus, engineOffer, engineStatus, removeEngine } from '../../bridge/office';
 import { Button } from '../../widgets/button';
 import { confirm } from '../../widgets/confirm';
+import { listen } from '../../widgets/element';
 import { Failure } from '../../widgets/failure';
 import { notifyFailure } from '../../widgets/notices';
 import { showInstallDialog } from './install-dialog';
@@ -44,11 +45,7 @@ export function EngineField() {
     element.current?.querySelector('button')?.focus();
   }, [status.value?.state, offer.value]);
   // Who has installed a program meanwhile comes back to find it.
-  useEffect(() => {
-    const askAgain = () => void askForEngine();
-    window.addEventListener('focus', askAgain);
-    return () => window.removeEventListener('focus', askAgain);
-  }, []);
+  useEffect(() => listen(window, 'focus', () => void askForEngine()), []);
 
   async function install() {
     await showInstallDialog(offer.value!);
@@ -77,12 +74,12 @@ export function EngineField() {
       {!isReady && <Failure reason={failure.value} testId="dialog-error" />}
       <div class="fields-in-row">
         {action && (
-          <Button kind="outlined" testId="office-install" onClick={() => void install().catch(notifyFailure)}>
+          <Button kind="outlined" onClick={() => void install().catch(notifyFailure)}>
             {action}
           </Button>
         )}
         {!isReady && (
-          <Button kind="outlined" testId="office-check" onClick={() => void askForEngine()}>
+          <Button kind="outlined" onClick={() => void askForEngine()}>
             {text().checkAgain}
           </Button>
         )}

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { type Arrangement, arrange } from './arranging';
+import { type ArrangementName, arrangements } from './arranging';
 
 type Box = [x: number, y: number, width: number, height: number];
 const boxes: Box[] = [
@@ -8,7 +8,7 @@ const boxes: Box[] = [
   [100, 90, 10, 10],
 ];
 
-it.each<[Arrangement, Box[]]>([
+it.each<[ArrangementName, Box[]]>([
   ['left', [[10, 10, 20, 10], [10, 40, 40, 20], [10, 90, 10, 10]]],
   ['centre', [[50, 10, 20, 10], [40, 40, 40, 20], [55, 90, 10, 10]]],
   ['right', [[90, 10, 20, 10], [70, 40, 40, 20], [100, 90, 10, 10]]],
@@ -18,8 +18,8 @@ it.each<[Arrangement, Box[]]>([
   ['across', [[65, 10, 20, 10], [10, 40, 40, 20], [100, 90, 10, 10]]],
   ['down', [[50, 10, 20, 10], [10, 45, 40, 20], [100, 90, 10, 10]]],
   ['size', [[50, 10, 20, 10], [10, 40, 20, 10], [100, 90, 20, 10]]],
-])('arranges by "%s"', (how, expected) => {
+])('arranges by "%s"', (name, expected) => {
   const rects = boxes.map(([x, y, width, height]) => ({ x, y, width, height }));
-  const arranged = arrange(rects, how).map(({ x, y, width, height }) => [x, y, width, height]);
+  const arranged = arrangements[name].arrange(rects).map(({ x, y, width, height }) => [x, y, width, height]);
   expect(arranged).toEqual(expected);
 });

@@ -1,19 +1,6 @@
 import { pagePlaces } from '../../bridge/boxes';
-import {
-  type FieldProperties,
-  type FormChanged,
-  type FormField,
-  type NewFieldOptions,
-  type TabOrder,
-  batchMoveFormFields,
-  commitField,
-  createFormField,
-  deleteFormField,
-  duplicateFormField,
-  listFormFields,
-  setFormTabOrder,
-  updateFormField,
-} from '../../bridge/forms';
+import * as commands from '../../bridge/forms';
+import type { FieldProperties, FormChanged, FormField, NewFieldOptions, TabOrder } from '../../bridge/forms';
 import { changeTogether } from '../../documents/change-together';
 import { type OpenDocument, type Page, changedAt } from '../../documents/open-document';
 import { type PlacedField, fieldKey, fieldsOf } from '../../forms/fields';
@@ -47,17 +34,18 @@ export class FieldEdits {
   async create(page: Page, seen: Rect, kind: NewKind, options: NewFieldOptions) {
     const run = async () => {
       const rect = await this.#framed(page, seen);
-      return createFormField(this.document.id, { page: this.document.indexOf(page), rect, kind, opts: options });
+      const number = this.document.indexOf(page);
+      return commands.createFormField(this.document.id, { page: number, rect, kind, opts: options });
     };
     const size = hasOneLine(kind) ? letterSizeFor({ page, rect: seen }, this.fields.all.peek()) : 0;
     const setSize = async () => {
       const number = this.document.indexOf(page);
-      const { fields } = await listFormFields(this.document.id);
+      const { fields } = await commands.listFormFields(this.document.id);
       const annotIndex = Math.max(...fields.filter((one) => one.page === number).map((one) => one.annotIndex));
-      return updateFormField(this.document.id, { page: number, annotIndex, props: { fontSizePt: size } });
+      return commands.updateFormField(this.document.id, { page: number, annotIndex, props: { fontSizePt: size } });
     };
-    const commands = size > 0 ? [run, setSize] : [run];
-    await this.#changed(changeTogether(this.document, commands, arrangePages));
+    const steps = size > 0 ? [run, setSize] : [run];
+    await this.#changed(changeTogether(this.document, steps, arrangePages));
     return this.#lastOn(page, 1);
   }
 
@@ -69,7 +57,7 @@ export class FieldEdits {
         const { page: number, annotIndex } = fields[at]!;
         return { page: number, annotIndex, rect: await this.#framed(page, seen) };
       });
-      return batchMoveFormFields(this.document.id, { moves: await Promise.all(moves) });
+      return commands.batchMoveFormFields(this.document.id, { moves: await Promise.all(moves) });
     };
     return this.#changed(changeTogether(this.document, [run], arrangePages));
   }
@@ -79,19 +67,19 @@ export class FieldEdits {
     const { defaultValue: value } = properties;
     const update: Command = async (field) => {
       const { page, annotIndex } = field;
-      const answer = await updateFormField(this.document.id, { page, annotIndex, props: properties });
+      const answer = await commands.updateFormField(this.document.id, { page, annotIndex, props: properties });
       if (properties.name !== undefined) await this.#noteName(placed[0]!, field);
       return answer;
     };
     if (value === undefined) return this.#each(placed, update);
     const fill: Command = ({ page, annotIndex }) =>
-      commitField(this.document.id, page, annotIndex, { kind: 'text', value });
+      commands.commitField(this.document.id, page, annotIndex, { kind: 'text', value });
     const unfilled = placed.filter(({ field }) => !field.value || field.value === field.defaultValue);
     return this.#all([...commandsFor(placed, update), ...commandsFor(unfilled, fill)]);
   }
 
   async #noteName(placed: PlacedField, { page, annotIndex }: FormField) {
-    const { fields } = await listFormFields(this.document.id);
+    const { fields } = await commands.listFormFields(this.document.id);
     const field = fields.find((one) => one.page === page && one.annotIndex === annotIndex);
     if (!field) return;
     const isAlike = (one: FormField) => one.page === page && one.fieldName === field.fieldName;
@@ -109,14 +97,14 @@ export class FieldEdits {
     // From the last of a page, as that leaves the numbers of the others.
     const inOrder = placed.toSorted((a, b) => b.field.annotIndex - a.field.annotIndex);
     return this.#each(inOrder, ({ page, annotIndex }) =>
-      deleteFormField(this.document.id, { page, annotIndex }),
+      commands.deleteFormField(this.document.id, { page, annotIndex }),
     );
   }
 
   /** Answers the copies. */
   async duplicate(placed: readonly PlacedField[]) {
     await this.#each(placed, ({ page, annotIndex }) =>
-      duplicateFormField(this.document.id, { page, annotIndex }),
+      commands.duplicateFormField(this.document.id, { page, annotIndex }),
     );
     const pages = new Set(placed.map(({ page }) => page));
     return [...pages].flatMap((page) =>
@@ -130,7 +118,7 @@ export class FieldEdits {
         typeof order === 'string'
           ? { mode: order }
           : { mode: 'manual', widgetOrder: (await this.#now(order)).map((one) => one.annotIndex) };
-      return setFormTabOrder(this.document.id, { page: this.document.indexOf(page), mode });
+      return commands.setFormTabOrder(this.document.id, { page: this.document.indexOf(page), mode });
     };
     return this.#changed(changeTogether(this.document, [run], arrangePages));
   }
@@ -142,11 +130,11 @@ export class FieldEdits {
   #all(aimed: readonly (readonly [PlacedField, Command])[]) {
     // Asked for once, as the answer tells the content from before all of them.
     let fields: Promise<FormField[]> | undefined;
-    const commands = aimed.map(([, command], at) => async () => {
+    const steps = aimed.map(([, command], at) => async () => {
       fields ??= this.#now(aimed.map(([placed]) => placed));
       return command((await fields)[at]!);
     });
-    return this.#changed(changeTogether(this.document, commands, arrangePages));
+    return this.#changed(changeTogether(this.document, steps, arrangePages));
   }
 
   /** As the commands know them when it is their turn. */

@@ -1,24 +1,33 @@
-import type { FieldColour, FieldProperties as Properties, FormField } from '../../bridge/forms';
+import type {
+  ColouredPart,
+  FieldColour,
+  FieldFlag,
+  FieldProperties as Properties,
+  FieldWords,
+  FormField,
+} from '../../bridge/forms';
 import type { PlacedField } from '../../forms/fields';
 import { ColourInput } from '../../widgets/colour-field';
 import { DocumentTextField } from '../../widgets/document-field';
 import { CheckField, ChoiceField } from '../../widgets/field';
+import { NumberField } from '../../widgets/number-field';
 import { type PropertyProps, common, idOf, typedName } from './chosen-fields';
 import type { FormTool } from './form-tool';
 import { kinds } from './kinds';
-import { NumberProperty } from './number-property';
 import { OptionList } from './option-list';
 import { text } from './texts';
 
 const has = (fields: readonly PlacedField[], property: keyof Properties) =>
   fields.every(({ field: { kind } }) => kind !== 'unknown' && kinds[kind].has.includes(property));
 
+const flags = ['readOnly', 'multiline', 'password', 'comb', 'editableCombo', 'multiSelect'] as const;
+
 /** Those that fit every selected field. */
 export function FieldProperties({ tool, fields }: PropertyProps) {
   const { field } = fields[0]!;
   const isAlone = fields.length === 1;
   const props = { tool, fields };
-  const words = (property: WordProperty, get: (field: FormField) => string | null, hint?: string) => (
+  const words = (property: FieldWords, get: (field: FormField) => string | null, hint?: string) => (
     <WordsProperty {...props} property={property} value={common(fields, get) ?? ''} hint={hint} />
   );
   const nameHint = isAlone && sharesName(tool, field) ? text().sharedName : undefined;
@@ -27,7 +36,7 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
     <div
       ref={(element) => void (tool.properties = element)}
       key={idOf(fields)}
-      class="field-properties"
+      class="field-properties in-column"
     >
       <h3>{isAlone ? text().kinds[field.kind] : text().selected(fields.length)}</h3>
       {isAlone && words('name', (one) => one.fieldName, nameHint)}
@@ -36,7 +45,7 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
       {has(fields, 'options') && <OptionList {...props} />}
       {hasStartValue(fields) && <StartValue {...props} />}
       {words('tooltip', (one) => one.tooltip, text().tooltipHint)}
-      <div class="field-checks">
+      <div class="field-checks in-column">
         {isAlone && has(fields, 'checkedByDefault') && (
           <CheckField
             label={text().checkedByDefault}
@@ -45,12 +54,9 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
           />
         )}
         {fields.every((one) => one.field.kind !== 'pushButton') && <Flag {...props} flag="required" />}
-        {has(fields, 'readOnly') && <Flag {...props} flag="readOnly" />}
-        {has(fields, 'multiline') && <Flag {...props} flag="multiline" />}
-        {has(fields, 'password') && <Flag {...props} flag="password" />}
-        {has(fields, 'comb') && <Flag {...props} flag="comb" disabled={!canHaveCells} />}
-        {has(fields, 'editableCombo') && <Flag {...props} flag="editableCombo" />}
-        {has(fields, 'multiSelect') && <Flag {...props} flag="multiSelect" />}
+        {flags.filter((flag) => has(fields, flag)).map((flag) => (
+          <Flag key={flag} {...props} flag={flag} disabled={flag === 'comb' && !canHaveCells} />
+        ))}
       </div>
       {has(fields, 'maxLen') && <NumberProperty {...props} property="maxLen" max={9999} />}
       <div class="fields-in-row">
@@ -62,7 +68,6 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
             label={text().alignment}
             choices={text().alignments.map((label, at) => ({ value: String(at), label }))}
             value={String(common(fields, (one) => one.alignment))}
-            testId="field-alignment"
             onChange={(alignment) => void tool.update(fields, { alignment: Number(alignment) })}
           />
         )}
@@ -80,10 +85,8 @@ function sharesName(tool: FormTool, field: FormField) {
   return field.kind !== 'radioButton' && tool.all.value.some((placed) => isOther(placed.field));
 }
 
-type WordProperty = 'name' | 'tooltip' | 'caption' | 'export' | 'defaultValue';
-
 function WordsProperty({ tool, fields, property, value, hint }: PropertyProps & {
-  property: WordProperty;
+  property: FieldWords;
   value: string;
   hint?: string;
 }) {
@@ -97,6 +100,33 @@ function WordsProperty({ tool, fields, property, value, hint }: PropertyProps & 
       testId={`field-${property}`}
       onCommit={(typed) => tool.update(fields, { [property]: typed })}
     />
+  );
+}
+
+/** Counts when it is left, or Enter is pressed: every digit would be a step to undo. */
+function NumberProperty({ tool, fields, property, ...limits }: PropertyProps & {
+  property: 'maxLen' | 'fontSizePt';
+  max: number;
+  digits?: number;
+}) {
+  const { typed } = tool.document;
+  const name = typedName(fields, property);
+  const shown = common(fields, (field) => field[property] ?? 0);
+  const commit = (number: string) => tool.update(fields, { [property]: Number(number) });
+  const leave = () => void typed.takeOver(name);
+  return (
+    <div onFocusOut={leave} onKeyDown={(event) => event.key === 'Enter' && leave()}>
+      <NumberField
+        {...limits}
+        label={text()[property]}
+        value={Number(typed.of(name) ?? shown ?? 0)}
+        min={0}
+        testId={`field-${property}`}
+        onChange={(number) =>
+          number === shown ? typed.forget(name) : typed.set(name, String(number), commit)
+        }
+      />
+    </div>
   );
 }
 
@@ -126,17 +156,8 @@ function StartValue({ tool, fields }: PropertyProps) {
   );
 }
 
-type FlagProperty =
-  | 'required'
-  | 'readOnly'
-  | 'multiline'
-  | 'password'
-  | 'comb'
-  | 'editableCombo'
-  | 'multiSelect';
-
 function Flag({ tool, fields, flag, disabled }: PropertyProps & {
-  flag: FlagProperty;
+  flag: FieldFlag;
   disabled?: boolean;
 }) {
   return (
@@ -187,7 +208,7 @@ function ColourOrNone({ tool, fields, property, first }: PropertyProps & {
 }
 
 function Colour({ tool, fields, property, value }: PropertyProps & {
-  property: 'textColor' | 'borderColor' | 'fillColor';
+  property: ColouredPart;
   value: FieldColour;
 }) {
   const [r, g, b] = value.map((part) => Math.round(part * 255)) as [number, number, number];

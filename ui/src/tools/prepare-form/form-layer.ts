@@ -2,6 +2,7 @@ import { effect, signal, untracked } from '@preact/signals';
 import type { PageLayer, PageView } from '../../viewer/layers';
 import type { PlacedField } from '../../forms/fields';
 import { putAt } from '../../viewer/places';
+import { newElement } from '../../widgets/element';
 import { attempt } from '../../widgets/notices';
 import type { FormTool } from './form-tool';
 import { nameOf } from './kinds';
@@ -69,8 +70,7 @@ function show(frame: HTMLElement, { rect, field }: PlacedField) {
 }
 
 function newFrame(tool: FormTool, viewer: PageView['viewer'], key: string) {
-  const frame = window.document.createElement('div');
-  frame.className = 'prepared-field';
+  const frame = newElement('div', { className: 'prepared-field' });
   frame.dataset.testid = 'prepared-field';
   const press = (event: Event) => {
     const placed = tool.edits.fields.find(key);
@@ -89,8 +89,7 @@ function newFrame(tool: FormTool, viewer: PageView['viewer'], key: string) {
 }
 
 function showDrawn(tool: FormTool, { page, element }: PageView) {
-  const frame = window.document.createElement('div');
-  frame.className = 'drawn-field';
+  const frame = newElement('div', { className: 'drawn-field' });
   return effect(() => {
     const drawn = tool.drawn.value;
     if (drawn?.page.id !== page.value.id) return frame.remove();

@@ -5,7 +5,7 @@ import { Button } from '../../widgets/button';
 import { ChoiceField, TextField } from '../../widgets/field';
 import { attempt } from '../../widgets/notices';
 import { closeToolPanel } from '../../workspace/places';
-import { type Arrangement, arrangements, leastFor } from './arranging';
+import { type ArrangementName, arrangements } from './arranging';
 import { FieldProperties } from './field-properties';
 import { formLayer } from './form-layer';
 import { FormTool } from './form-tool';
@@ -113,14 +113,14 @@ function ArrangePart({ tool }: { tool: FormTool }) {
   const count = tool.selected.value.length;
   return (
     <div class="tool-buttons arrange-fields" role="group" aria-label={text().arrange}>
-      {(Object.keys(arrangements) as Arrangement[]).map((how) => (
+      {(Object.keys(arrangements) as ArrangementName[]).map((name) => (
         <Button
-          key={how}
-          icon={arrangements[how]}
-          title={text().arrangements[how]}
-          disabled={count < leastFor(how)}
-          testId={`arrange-${how}`}
-          onClick={() => void tool.arrange(how)}
+          key={name}
+          icon={arrangements[name].icon}
+          title={text().arrangements[name]}
+          disabled={arrangements[name].isSpacing && count < 3}
+          testId={`arrange-${name}`}
+          onClick={() => void tool.arrange(arrangements[name])}
         />
       ))}
     </div>
@@ -136,18 +136,14 @@ function OrderPart({ tool }: { tool: FormTool }) {
       <h3>{text().orderTitle(currentPage.value + 1)}</h3>
       <p class="quiet">{text().orderHint}</p>
       <div class="panel-buttons">
-        <Button kind="outlined" testId="order-rows" onClick={() => void setBy('rows')}>
+        <Button kind="outlined" onClick={() => void setBy('rows')}>
           {text().rows}
         </Button>
-        <Button kind="outlined" testId="order-columns" onClick={() => void setBy('columns')}>
+        <Button kind="outlined" onClick={() => void setBy('columns')}>
           {text().columns}
         </Button>
       </div>
-      <Button
-        kind="primary"
-        testId="order-done"
-        onClick={() => void attempt(tool, () => tool.ordering.finish())}
-      >
+      <Button kind="primary" onClick={() => void attempt(tool, () => tool.ordering.finish())}>
         {text().done}
       </Button>
     </>

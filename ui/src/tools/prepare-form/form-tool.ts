@@ -3,7 +3,7 @@ import { isNear } from '../../bridge/boxes';
 import type { FieldProperties } from '../../bridge/forms';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import type { PlacedField } from '../../forms/fields';
-import { type Handle, areaBetween } from '../../viewer/area';
+import { type Handle, areaAt, areaBetween } from '../../viewer/area';
 import { areaInMiddle } from '../../viewer/area-frame';
 import { followOnPages } from '../../viewer/dragging';
 import { type PageTool, clearSelection, select, startPageTool } from '../../viewer/page-tool';
@@ -11,7 +11,7 @@ import { type PagePoint, type Rect, holdsPoint, wholePage } from '../../viewer/p
 import { type Thing, ThingSelection } from '../../viewer/thing-selection';
 import { currentViewer } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
-import { type Arrangement, arrange, leastFor } from './arranging';
+import type { Arrangement } from './arranging';
 import { FieldEdits } from './field-edits';
 import { type NewKind, kinds, nameOf } from './kinds';
 import { TabOrdering } from './tab-ordering';
@@ -130,7 +130,7 @@ export class FormTool {
     return { page, rect: { ...rect, y } };
   }
 
-  arrange(how: Arrangement) {
+  arrange({ arrange, isSpacing }: Arrangement) {
     const [first] = this.selection.keys.peek();
     // The first one that was selected gives the size.
     const isFirst = ({ key }: PlacedField) => Number(key === first);
@@ -138,12 +138,11 @@ export class FormTool {
     // Space between fields of several pages means nothing.
     const pages = [...new Set(all.map(({ page }) => page))];
     const groups = pages.map((page) => all.filter((one) => one.page === page));
-    const things = (leastFor(how) > 2 ? groups : [all]).flatMap((group) => {
+    const things = (isSpacing ? groups : [all]).flatMap((group) => {
       const boxes = group.map(({ page, rect }) => scaled(rect, page.width, page.height));
-      return arrange(boxes, how).map((box, at) => {
+      return arrange(boxes).map((box, at) => {
         const { key, page } = group[at]!;
-        const rect = scaled(box, 1 / page.width, 1 / page.height);
-        return { key, page, rect: withinPage(rect) };
+        return { key, page, rect: areaAt({ page, x: box.x / page.width, y: box.y / page.height }, box) };
       });
     });
     this.#show(things);
@@ -212,15 +211,9 @@ export class FormTool {
         field &&
         field.rect.width * page.width >= smallest &&
         field.rect.height * page.height >= smallest;
-      void this.#create(isDrawn ? field : this.#usualAt(start));
+      void this.#create(isDrawn ? field : { page, rect: areaAt(start, kinds[this.kind.peek()!].usual) });
     };
     followOnPages(currentViewer.peek()!, event, { move, end }, page);
-  }
-
-  #usualAt({ page, x, y }: PagePoint): NewField {
-    const { usual } = kinds[this.kind.peek()!];
-    const rect = { x, y, width: usual.width / page.width, height: usual.height / page.height };
-    return { page, rect: withinPage(rect) };
   }
 
   #create(field: NewField) {
@@ -274,10 +267,4 @@ export class FormTool {
 
 function scaled({ x, y, width, height }: Rect, across: number, down: number): Rect {
   return { x: x * across, y: y * down, width: width * across, height: height * down };
-}
-
-function withinPage({ x, y, width, height }: Rect): Rect {
-  const within = (start: number, length: number) => Math.max(Math.min(start, 1 - length), 0);
-  const size = { width: Math.min(width, 1), height: Math.min(height, 1) };
-  return { x: within(x, size.width), y: within(y, size.height), ...size };
 }

@@ -111,5 +111,4 @@ export const text = texts({
   ],
   rows: ['By rows', 'Po redovima'],
   columns: ['By columns', 'Po kolonama'],
-  done: ['Done', 'Gotovo'],
 });

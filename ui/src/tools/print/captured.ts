@@ -1,9 +1,4 @@
-import {
-  discardPrintCapture,
-  finalizePrintCapture,
-  takePrintCapture,
-  validateCapturedPdf,
-} from '../../bridge/printing';
+import * as commands from '../../bridge/printing';
 import { choosePdfToWrite } from '../../files/file-dialogs';
 import { openFiles } from '../../files/opening';
 import { choose } from '../../widgets/confirm';
@@ -23,14 +18,14 @@ export function keepCaptured(path: string) {
 /** Those that the program was started with. */
 export async function keepWaiting() {
   for (;;) {
-    const path = await takePrintCapture();
+    const path = await commands.takePrintCapture();
     if (path === null) return;
     void keepCaptured(path);
   }
 }
 
 async function askForPlace(path: string) {
-  await validateCapturedPdf({ path });
+  await commands.validateCapturedPdf({ path });
   for (;;) {
     const target = await keep(path);
     if (target) return openFiles([target]);
@@ -40,7 +35,7 @@ async function askForPlace(path: string) {
       text().discard,
       text().choosePlace,
     );
-    if (answer === 'loss') return discardPrintCapture({ temp: path });
+    if (answer === 'loss') return commands.discardPrintCapture({ temp: path });
   }
 }
 
@@ -48,7 +43,7 @@ async function askForPlace(path: string) {
 async function keep(path: string) {
   try {
     const target = await choosePdfToWrite(text().captured, undefined, text().keepTitle);
-    if (target) await finalizePrintCapture({ temp: path, target });
+    if (target) await commands.finalizePrintCapture({ temp: path, target });
     return target;
   } catch (failure) {
     // It is the only copy, and another place may take it.

@@ -1,4 +1,5 @@
-import type { PrintSheet, Size } from '../../bridge/printing';
+import type { Size } from '../../bridge/boxes';
+import type { PrintSheet } from '../../bridge/printing';
 
 const inch = 72;
 export const millimetre = 72 / 25.4;

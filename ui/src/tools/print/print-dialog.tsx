@@ -1,15 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import {
-  type PrintSettings,
-  type Printer,
-  endPrinting,
-  listPrinters,
-  openPrinterSettings,
-  preparePrinting,
-  printerPaper,
-  printDocument,
-} from '../../bridge/printing';
+import * as commands from '../../bridge/printing';
+import type { PrintSettings, Printer } from '../../bridge/printing';
 import { isFailure } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
 import { withRecordedDrawings } from '../../drawings/annotated';
@@ -20,6 +12,7 @@ import { unawareSigner } from '../../signatures/later';
 import { isSigned } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
+import { listen } from '../../widgets/element';
 import { Failure } from '../../widgets/failure';
 import { CheckField, ChoiceField, bind, bindOne } from '../../widgets/field';
 import { notify } from '../../widgets/notices';
@@ -52,7 +45,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
 
   async function refreshPrinters() {
     try {
-      printers.value = await listPrinters();
+      printers.value = await commands.listPrinters();
       listFailure.value = undefined;
     } catch (reason) {
       printers.value = [];
@@ -64,17 +57,16 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   useEffect(() => {
     const prepare = async () => {
       lacksTyped.value = !(await document.typed.takeOverAll());
-      return (copyId.value = (await withRecordedDrawings(document, preparePrinting)).id);
+      return (copyId.value = (await withRecordedDrawings(document, commands.preparePrinting)).id);
     };
     const copy = prepare();
     copy.catch((reason: unknown) => (copyFailure.value = reason));
     void refreshPrinters();
     // People come back from the settings of their printers.
-    const refresh = () => void refreshPrinters();
-    window.addEventListener('focus', refresh);
+    const stopLooking = listen(window, 'focus', () => void refreshPrinters());
     return () => {
-      window.removeEventListener('focus', refresh);
-      void copy.then(endPrinting, () => undefined);
+      stopLooking();
+      void copy.then(commands.endPrinting, () => undefined);
     };
   }, []);
 
@@ -94,7 +86,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
       if (known) ownPaper.value = known.name;
     };
     // It is a suggestion: whoever prints sees the paper, and can choose another.
-    printerPaper({ printerName }).then(take, () => undefined);
+    commands.printerPaper({ printerName }).then(take, () => undefined);
   }, [printerName]);
   const indices = pagesTyped(pages.value, allPages.length);
   // A cover or a plan may have another size than what is printed.
@@ -130,7 +122,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
     };
     const name = document.name;
     try {
-      await printDocument(copyId.value, job, sheets, name);
+      await commands.printDocument(copyId.value, job, sheets, name);
     } catch (reason) {
       // A service that has gone is told as a printer that does not exist.
       await refreshPrinters();
@@ -158,12 +150,12 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
       close={close}
     >
       <div class="print-layout">
-        <div class="print-fields">
+        <div class="print-fields in-column">
           <Failure reason={copyFailure.value} />
           {lacksTyped.value && <Failure reason={text().withoutTyped} />}
           {hasMarks && <p class="field-hint">{text().withoutMarks}</p>}
           {/* In one element, so that what has the focus below is not moved when they arrive. */}
-          <div class="print-printer">
+          <div class="print-printer in-column">
             {printer ? (
               <ChoiceField
                 label={text().printer}
@@ -191,10 +183,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
           <div class="print-pages">
             <PagesField {...bind(pages)} pageCount={allPages.length} testId="print-pages" />
             {allPages.length > 1 && (
-              <Button
-                testId="print-this-page"
-                onClick={() => (pages.value = String(document.currentPage.peek() + 1))}
-              >
+              <Button onClick={() => (pages.value = String(document.currentPage.peek() + 1))}>
                 {text().thisPage}
               </Button>
             )}
@@ -261,7 +250,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
               kind="outlined"
               onClick={() => {
                 settingsFailure.value = undefined;
-                openPrinterSettings({ printerName: printer?.name ?? '' }).catch(
+                commands.openPrinterSettings({ printerName: printer?.name ?? '' }).catch(
                   (reason: unknown) => (settingsFailure.value = reason),
                 );
               }}

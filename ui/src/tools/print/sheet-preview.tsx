@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import type { PrintSheet, Size } from '../../bridge/printing';
+import type { Size } from '../../bridge/boxes';
+import type { PrintSheet } from '../../bridge/printing';
 import { Button } from '../../widgets/button';
 import { pixelRatio } from '../../widgets/pixel-ratio';
 import { placePage, sideOf } from './paper';
@@ -23,19 +24,18 @@ export function SheetPreview({ copyId, sheets, pages, isGrey, isTwoSided }: {
   }, [sheets.length]);
   const place = Math.min(chosen.value, sheets.length - 1);
   const sheet = sheets[place];
-  if (!sheet) return <div class="print-preview" />;
+  if (!sheet) return <div class="print-preview in-column" />;
   const side = isTwoSided ? sideOf(sheets, place) : undefined;
   return (
-    <div class="print-preview">
+    <div class="print-preview in-column">
       <div class="print-sheet-room" style={{ height: `${largest.height}px` }}>
         <Sheet copyId={copyId} sheet={sheet} pages={pages} isGrey={isGrey} />
       </div>
-      <div class="print-leafing">
+      <div class="print-leafing in-row">
         <Button
           icon="chevronLeft"
           title={text().previous}
           disabled={place <= 0}
-          testId="print-previous"
           onClick={() => (chosen.value = place - 1)}
         />
         <span data-testid="print-sheet">
@@ -47,7 +47,6 @@ export function SheetPreview({ copyId, sheets, pages, isGrey, isTwoSided }: {
           icon="chevronRight"
           title={text().next}
           disabled={place >= sheets.length - 1}
-          testId="print-next"
           onClick={() => (chosen.value = place + 1)}
         />
       </div>

@@ -1,31 +1,26 @@
-import { useSignal } from '@preact/signals';
-import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { type DocumentInfo, type DocumentProperties, documentProperties } from '../../bridge/documents';
 import { folderOf } from '../../documents/file-names';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
 import { formatPdfDate } from '../../language/pdf-date';
 import { whyNotChanged } from '../../signatures/signed';
+import { useAnswer } from '../../widgets/answer';
 import { DocumentTextField } from '../../widgets/document-field';
 import { type Fact, Facts } from '../../widgets/facts';
-import { notifyFailure } from '../../widgets/notices';
 import { text } from './texts';
 import './properties.css';
 
 export function PropertiesPanel({ document }: { document: OpenDocument }) {
-  const properties = useSignal<DocumentProperties | undefined>(undefined);
-  useEffect(() => {
-    documentProperties({ path: document.path.value, documentId: document.id }).then(
-      (answer) => (properties.value = answer),
-      notifyFailure,
-    );
-    // Saving writes the file anew.
-  }, [document.path.value, document.isUnsaved.value]);
-  if (!properties.value) return null;
+  const { id, path, isUnsaved } = document;
+  // Saving writes the file anew.
+  const given = [path.value, isUnsaved.value];
+  const properties = useAnswer(() => documentProperties({ path: path.value, documentId: id }), given);
+  if (!properties) return null;
   return (
     <>
-      <InfoFields document={document} inFile={infoOf(properties.value)} />
-      <FileFacts document={document} properties={properties.value} />
+      <InfoFields document={document} inFile={infoOf(properties)} />
+      <FileFacts document={document} properties={properties} />
     </>
   );
 }
@@ -62,7 +57,7 @@ function InfoFields({ document, inFile }: { document: OpenDocument; inFile: Docu
     />
   );
   return (
-    <div ref={fields} class="info-fields">
+    <div ref={fields} class="info-fields in-column">
       {field('title', text().documentTitle, 'info-title')}
       {field('author', text().author, 'info-author')}
       {field('subject', text().subject, 'info-subject')}

@@ -4,7 +4,7 @@ import { notifyWritten } from '../../files/written-files';
 import { type Permissions, protectDocument } from '../../bridge/protect';
 import type { OpenDocument } from '../../documents/open-document';
 import { showDialog } from '../../widgets/dialog';
-import { CheckField, TextField, bind } from '../../widgets/field';
+import { CheckField, PasswordField, bind } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
@@ -70,18 +70,16 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
       run={run}
       close={close}
     >
-      <TextField
+      <PasswordField
         label={text().openPassword}
         hint={text().openPasswordHint}
-        type="password"
-        {...bind(openPassword)}
+        password={openPassword}
         autoFocus
       />
-      <TextField
+      <PasswordField
         label={text().repeat}
         hint={differs ? text().differs : undefined}
-        type="password"
-        {...bind(repeated)}
+        password={repeated}
       />
       <CheckField label={text().restrict} {...bind(isRestricted)} />
       {isRestricted.value && (
@@ -99,11 +97,10 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
               />
             ))}
           </div>
-          <TextField
+          <PasswordField
             label={text().ownerPassword}
             hint={text().ownerPasswordHint}
-            type="password"
-            {...bind(ownerPassword)}
+            password={ownerPassword}
           />
         </>
       )}

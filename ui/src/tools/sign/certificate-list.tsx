@@ -9,7 +9,7 @@ import { formatDay } from '../../language/pdf-date';
 import { Button } from '../../widgets/button';
 import { copyWords } from '../../widgets/clipboard';
 import { showDialog } from '../../widgets/dialog';
-import { TextField, bind } from '../../widgets/field';
+import { PasswordField } from '../../widgets/field';
 import { attempt, notify } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
 import {
@@ -40,7 +40,7 @@ export function CertificateList() {
     >
       <span class="field-label">{text().certificate}</span>
       {/* Always as high: what is found late must not push away what people are about to click. */}
-      <div class="certificates-found">
+      <div class="certificates-found in-column">
         {choices.value.length === 0 && !isLooking.value && <p class="quiet">{text().noCertificates}</p>}
         {choices.value.map((choice) => (
           <Certificate key={choice.key} choice={choice} />
@@ -51,7 +51,7 @@ export function CertificateList() {
         <Button kind="outlined" testId="certificate-file" onClick={() => void attempt(addFile, chooseFile)}>
           {text().fromFile}
         </Button>
-        <Button kind="outlined" testId="look-again" onClick={() => void look()}>
+        <Button kind="outlined" onClick={() => void look()}>
           {text().lookAgain}
         </Button>
       </div>
@@ -138,13 +138,7 @@ function PasswordDialog({ path, close }: { path: string; close: () => void }) {
   };
   return (
     <TaskDialog title={fileName(path)} confirm={text().open} run={run} close={close}>
-      <TextField
-        label={text().password}
-        type="password"
-        {...bind(password)}
-        autoFocus
-        testId="certificate-password"
-      />
+      <PasswordField label={text().password} password={password} autoFocus testId="certificate-password" />
     </TaskDialog>
   );
 }

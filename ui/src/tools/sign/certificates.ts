@@ -1,13 +1,6 @@
 import { computed, signal } from '@preact/signals';
-import {
-  type CertificateInfo,
-  listCardCertificates,
-  listSystemCertificates,
-  loadCardCertificate,
-  loadCertificate,
-  loadSystemCertificate,
-  unloadCertificate,
-} from '../../bridge/certificates';
+import * as commands from '../../bridge/certificates';
+import type { CertificateInfo } from '../../bridge/certificates';
 import { fileName } from '../../documents/file-names';
 import { text } from './texts';
 
@@ -29,7 +22,7 @@ export interface Choice {
 
 /** After the signature. One from a file stays loaded, so that its password is asked for once. */
 export function letGo({ source }: Choice, { id }: CertificateInfo) {
-  if (source !== 'file') void unloadCertificate({ certificateId: id }).catch(() => {});
+  if (source !== 'file') void commands.unloadCertificate({ certificateId: id }).catch(() => {});
 }
 
 export function nameOf({ info, place }: Choice) {
@@ -94,7 +87,7 @@ export function pathOf({ key }: Choice) {
 
 /** Fails with a wrong password. */
 export async function addFile(path: string, password: string) {
-  const choice = fileChoice(path, await loadCertificate({ path, password }));
+  const choice = fileChoice(path, await commands.loadCertificate({ path, password }));
   files.value = [...files.value.filter(({ key }) => key !== choice.key), choice];
   choose(choice);
 }
@@ -104,19 +97,19 @@ if (chosenKey.value?.startsWith(filePrefix)) {
 }
 
 async function findInSystem(): Promise<Choice[]> {
-  const found = await listSystemCertificates();
+  const found = await commands.listSystemCertificates();
   return found.map(({ certificateId, details, isAvailable }) => ({
     key: `system:${certificateId}`,
     source: 'system',
     place: '',
     info: details,
     isAvailable,
-    load: () => loadSystemCertificate({ certificateId }),
+    load: () => commands.loadSystemCertificate({ certificateId }),
   }));
 }
 
 async function findOnCards(): Promise<Choice[]> {
-  const found = await listCardCertificates();
+  const found = await commands.listCardCertificates();
   return found.map(({ tokenLabel, details }) => ({
     key: `card:${details.sha256Fingerprint}`,
     source: 'card',
@@ -132,12 +125,12 @@ async function findOnCards(): Promise<Choice[]> {
  * their certificates the same: only the fingerprint tells which one was chosen.
  */
 async function loadFromCard(fingerprint: string) {
-  const found = await listCardCertificates();
+  const found = await commands.listCardCertificates();
   const here = found.find(({ details }) => details.sha256Fingerprint === fingerprint);
   if (!here) throw new Error(text().remedies.CardGone);
-  const loaded = await loadCardCertificate({ slotId: here.slotId, certId: here.certId });
+  const loaded = await commands.loadCardCertificate({ slotId: here.slotId, certId: here.certId });
   if (loaded.sha256Fingerprint === fingerprint) return loaded;
-  await unloadCertificate({ certificateId: loaded.id });
+  await commands.unloadCertificate({ certificateId: loaded.id });
   throw new Error(text().remedies.CardGone);
 }
 

@@ -1,6 +1,8 @@
+import type { Size } from '../../bridge/boxes';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import { fieldsOf } from '../../forms/fields';
 import { type Rect, overlaps } from '../../viewer/places';
+import { newCanvas } from '../../widgets/element';
 
 /** RGBA, as a canvas gives it. */
 interface Pixels {
@@ -8,8 +10,6 @@ interface Pixels {
   width: number;
   height: number;
 }
-
-type Size = Pick<Rect, 'width' | 'height'>;
 
 /** In fractions of the page: where people sign, and the margin where they rather do not. */
 const margins = [0.08, 0.03];
@@ -113,9 +113,7 @@ async function pixelsOf(document: OpenDocument, page: Page): Promise<Pixels | un
   } catch {
     return undefined; // a page that cannot be drawn can be signed all the same
   }
-  const canvas = window.document.createElement('canvas');
-  canvas.width = picture.naturalWidth;
-  canvas.height = picture.naturalHeight;
+  const canvas = newCanvas(picture.naturalWidth, picture.naturalHeight);
   const context = canvas.getContext('2d')!;
   context.drawImage(picture, 0, 0);
   return context.getImageData(0, 0, canvas.width, canvas.height);

@@ -1,11 +1,6 @@
 import { signal } from '@preact/signals';
-import {
-  type AprLock,
-  type PreflightCheck,
-  type SigningProfile,
-  preflightSigning,
-  refreshTrustList,
-} from '../../bridge/portals';
+import * as commands from '../../bridge/portals';
+import type { AprLock, PreflightCheck, SigningProfile } from '../../bridge/portals';
 import { ofDocument } from '../../documents/of-document';
 import type { OpenDocument } from '../../documents/open-document';
 import type { Placement } from '../../signatures/asked-place';
@@ -32,7 +27,7 @@ export class PortalPlan {
     this.profile.value = profile;
     this.obstacle.value = undefined;
     if (profile === 'standard') return;
-    refreshTrustList().catch((failure) => (this.obstacle.value = failure));
+    commands.refreshTrustList().catch((failure) => (this.obstacle.value = failure));
   }
 
   /** None until they are made, and after a change that could matter. */
@@ -81,7 +76,7 @@ export class PortalPlan {
     const circumstances = this.#circumstances(choice, placement);
     const page = this.document.indexOf(placement?.page);
     const { hasTimestamp, timestampServer } = settings.peek();
-    const { preflightId, report } = await preflightSigning({ request: {
+    const { preflightId, report } = await commands.preflightSigning({ request: {
       documentId,
       certificateId,
       profile: this.profile.peek(),

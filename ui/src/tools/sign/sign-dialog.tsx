@@ -7,7 +7,7 @@ import { isSigned } from '../../signatures/signed';
 import { currentViewer } from '../../viewer/viewer-view';
 import { showDialog } from '../../widgets/dialog';
 import { Facts } from '../../widgets/facts';
-import { TextField, bind } from '../../widgets/field';
+import { PasswordField } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { type Choice, nameOf } from './certificates';
 import { concernsOf } from './concerns';
@@ -81,14 +81,7 @@ function SignDialog({ document, choice, placement, path, close }: {
         </p>
       ))}
       {needsPin && (
-        <TextField
-          label={text().pin}
-          hint={pinHint.value}
-          type="password"
-          {...bind(pin)}
-          autoFocus
-          testId="pin"
-        />
+        <PasswordField label={text().pin} hint={pinHint.value} password={pin} autoFocus testId="pin" />
       )}
     </TaskDialog>
   );

@@ -5,6 +5,7 @@ import { fileName } from '../../documents/file-names';
 import { useDrawingTool } from '../../drawings/draw-tool';
 import { type Placement, askedPlace } from '../../signatures/asked-place';
 import { currentViewer } from '../../viewer/viewer-view';
+import { useAnswer } from '../../widgets/answer';
 import { Button } from '../../widgets/button';
 import { CheckField, ChoiceField, RadioField, TextField, bindOne } from '../../widgets/field';
 import { Icon } from '../../widgets/icon';
@@ -39,7 +40,7 @@ function Result({ result }: { result: SignatureResult }) {
   const missing = result.ltvMissing.map(({ data, certificate }) => text().missing[data](certificate));
   const show = () => window.orvan.shell.revealInFolder(outputPath).catch(notifyFailure);
   return (
-    <div class="sign-result" data-testid="sign-result">
+    <div class="sign-result outcome in-column" data-testid="sign-result">
       <p>
         <Icon name="check" />
         <strong>{text().signed(fileName(outputPath))}</strong>
@@ -73,20 +74,13 @@ function SignForm({ document }: { document: OpenDocument }) {
   }, [asked]);
   const { isVisible } = settings.value;
   const choice = chosen.value?.info && chosen.value.isAvailable ? chosen.value : undefined;
-  const covered = useSignal('');
-  useEffect(() => {
-    let isWanted = true;
-    const tell = (word: string) => isWanted && (covered.value = word);
-    if (place.value) coveredWord(document, place.value).then(tell, notifyFailure);
-    else covered.value = '';
-    return () => (isWanted = false);
-  }, [place.value]);
+  const covered = useAnswer(() => place.value && coveredWord(document, place.value), [place.value]);
   const isPlaced = document.pages.value.some(({ id }) => id === place.value?.page.id);
   const plan = { document, choice, placement: isVisible ? place.value : undefined };
   const misses =
     (!choice && text().chooseFirst) ||
     (isVisible && !isPlaced && text().drawFirst) ||
-    (isVisible && covered.value && text().covers(covered.value)) ||
+    (isVisible && covered && text().covers(covered)) ||
     (lacksServer(choice!, settings.value) && text().serverFirst) ||
     portalMisses(plan);
 
@@ -192,7 +186,7 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
     currentViewer.value?.reveal(index, free.rect);
   };
   return (
-    <div class="sign-box">
+    <div class="sign-box in-column">
       <Button kind="outlined" testId="put-box" onClick={() => void attempt(freeBox, putHere)}>
         {text().putHere(index + 1)}
       </Button>
@@ -215,7 +209,7 @@ function Words() {
       {isVisible && (
         <TextField label={text().name} placeholder={ownerName.value} {...bindSetting('name')} />
       )}
-      <TextField label={text().reason} testId="sign-reason" {...bindSetting('reason')} />
+      <TextField label={text().reason} {...bindSetting('reason')} />
       <TextField label={text().place} {...bindSetting('place')} />
       <TextField label={text().contact} {...bindSetting('contact')} />
       {isVisible && (
@@ -244,7 +238,6 @@ function Proofs() {
         <TextField
           label={text().server}
           placeholder="https://"
-          testId="timestamp-server"
           {...bindSetting('timestampServer')}
         />
       )}

@@ -3,7 +3,7 @@ import type { OpenDocument, Page } from '../../documents/open-document';
 import { fieldsOf } from '../../forms/fields';
 import { fillAt } from '../../forms/filling';
 import type { Placement } from '../../signatures/asked-place';
-import { areaBetween, moveArea } from '../../viewer/area';
+import { areaAt, areaBetween } from '../../viewer/area';
 import { showArea } from '../../viewer/area-frame';
 import { followOnPages } from '../../viewer/dragging';
 import { addPageLayer } from '../../viewer/layers';
@@ -26,10 +26,9 @@ const scales = [1, 0.9, 0.8, 0.75];
 
 /** The usual box: where people sign on paper, or with its top left corner at a point of the page. */
 export function usualBox(page: Page, corner?: Pick<PagePoint, 'x' | 'y'>, scale = 1): Placement {
-  const width = Math.min((scale * usual.width) / page.width, 1);
-  const height = Math.min((scale * usual.height) / page.height, 1);
-  const { x, y } = corner ?? { x: 0.92 - width, y: 0.92 - height };
-  return { page, rect: moveArea({ x: 0, y: 0, width, height }, x, y) };
+  const size = { width: scale * usual.width, height: scale * usual.height };
+  const usualCorner = { x: 0.92 - size.width / page.width, y: 0.92 - size.height / page.height };
+  return { page, rect: areaAt({ page, ...usualCorner, ...corner }, size) };
 }
 
 /**

@@ -44,7 +44,6 @@ export const text = texts({
   ],
   certificateFiles: ['Certificates', 'Sertifikati'],
   password: ['Password of the certificate', 'Lozinka sertifikata'],
-  open: ['Open', 'Otvori'],
 
   withoutCertificate: ['Without a certificate', 'Bez sertifikata'],
   pictureOnly: ['Picture of a signature…', 'Slika potpisa…'],
@@ -195,6 +194,5 @@ export const text = texts({
     ],
   },
   noData: ['It has no data for checks in later years.', 'Nema podataka za provere narednih godina.'],
-  showInFolder: ['Show in folder', 'Prikaži u fascikli'],
   signAgain: ['Add another signature', 'Dodaj još jedan potpis'],
 });

@@ -5,7 +5,7 @@ import { checkUnlocking, unlockDocument } from '../../bridge/protect';
 import { baseName, fileName, folderOf } from '../../documents/file-names';
 import type { OpenDocument } from '../../documents/open-document';
 import { showDialog } from '../../widgets/dialog';
-import { TextField, bind } from '../../widgets/field';
+import { PasswordField } from '../../widgets/field';
 import { refuse } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
@@ -53,7 +53,7 @@ function UnlockDialog({ document, source, close }: {
       close={close}
     >
       <p>{text().explanation}</p>
-      <TextField label={text().password} type="password" {...bind(password)} autoFocus />
+      <PasswordField label={text().password} password={password} autoFocus />
     </TaskDialog>
   );
 }

@@ -2,6 +2,7 @@ import { shownText, textSheet } from '../../stamps/stamp-preview';
 import { putAt } from '../../viewer/places';
 import { stampFont } from '../../fonts/stamp-font';
 import type { PageView } from '../../viewer/layers';
+import { newCanvas } from '../../widgets/element';
 import { pictureWidth, textSize, tiles } from './placing';
 import { looks, picture, settings, words } from './settings';
 
@@ -19,7 +20,7 @@ function drawText(view: PageView, scale: number) {
   const page = view.page.value;
   const size = textSize(page, scale);
   const box = font.measure(text, size);
-  const middle = { x: (box.left + box.right) / 2, y: (box.bottom + box.top) / 2 };
+  const middle = { x: box.width / 2, y: (box.bottom + box.top) / 2 };
   const centres = isTiled ? tiles(page, box, size) : [{ x: page.width / 2, y: page.height / 2 }];
   const copies = centres.map((centre) =>
     shownText(font, {
@@ -42,10 +43,8 @@ function drawPicture(view: PageView, scale: number) {
   const page = view.page.value;
   const width = pictureWidth(page, scale);
   const height = (width * pixels.height) / pixels.width;
-  const copy = document.createElement('canvas');
+  const copy = newCanvas(pixels.width, pixels.height);
   copy.className = 'stamp-picture';
-  copy.width = pixels.width;
-  copy.height = pixels.height;
   copy.getContext('2d')!.drawImage(pixels, 0, 0);
   copy.style.opacity = String(opacity);
   copy.style.transform = `rotate(${-degrees}deg)`;

@@ -16,9 +16,7 @@ export const text = texts({
   size: ['Size, %', 'Veličina, %'],
   opacity: ['Opacity, %', 'Vidljivost, %'],
   angle: ['Angle, °', 'Ugao, °'],
-  colour: ['Colour', 'Boja'],
   repeat: ['Repeat it all over the page', 'Ponovi po celoj strani'],
-  cancel: ['Cancel', 'Odustani'],
   applied: (count: number) => [
     `It is on ${englishCount(count, 'page')} now. What you change here changes it there.`,
     `Sada je na ${serbianCount(count, 'strani', 'strane', 'strana')}. Što ovde promenite, menja se i tamo.`,

@@ -169,7 +169,6 @@ function Looks({ isText, scale }: { isText: boolean; scale: number }) {
           min={10}
           max={500}
           step={10}
-          testId="watermark-size"
           onChange={(percent) => changeLooks({ chosenScale: percent / 100 })}
         />
         <NumberField
