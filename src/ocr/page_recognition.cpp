@@ -74,11 +74,19 @@ bool is_grain(const std::vector<Word>& words, const Image& writing) {
     });
 }
 
-// Behind what stands before it in its row, and as large.
+// Behind what stands before it in its row, and as large. Parts of drawings look like words, too,
+// but there are no sure ones beside them.
 void add_in_row(std::vector<Word>& words, Word word) {
+    const float middle = (word.box.y0 + word.box.y1) / 2;
+    const auto is_in_row = [&](const Word& other) {
+        return middle > other.box.y0 && middle < other.box.y1;
+    };
+    const auto is_sure = [&](const Word& other) {
+        return other.confidence >= doubtful && is_in_row(other);
+    };
+    if (word.confidence < doubtful && std::ranges::none_of(words, is_sure)) return;
     const auto before = std::find_if(words.rbegin(), words.rend(), [&](const Word& other) {
-        const float middle = (word.box.y0 + word.box.y1) / 2;
-        return other.box.x1 <= word.box.x0 && middle > other.box.y0 && middle < other.box.y1;
+        return other.box.x1 <= word.box.x0 && is_in_row(other);
     });
     if (before != words.rend() && word.line.size > 0) word.line.size = before->line.size;
     words.insert(before == words.rend() ? words.end() : before.base(), word);

@@ -44,23 +44,37 @@ void remove_level_lines(Image& grey, double pixels_per_inch) {
     const auto shortest = static_cast<std::size_t>(pixels_per_inch / 2) + 1;
     const Bytes heights = heights_of_ink(grey);
     const std::size_t width = grey.width;
-    for (std::size_t row = 0; row < heights.size(); row += width) {
-        for (std::size_t begin = row, end; begin < row + width; begin = end + 1) {
-            std::size_t thin = 0;
-            for (end = begin; end < row + width && heights[end] > 0; ++end)
-                thin += heights[end] <= thickest ? 1 : 0;
-            if (end - begin < shortest || 5 * thin < 4 * (end - begin)) continue;
-            for (std::size_t at = begin; at < end; ++at) {
-                if (heights[at] > thickest) continue;
-                std::size_t top = at, bottom = at;
-                while (top >= width && heights[top] > 0)
-                    top -= width;
-                while (bottom + width < heights.size() && heights[bottom] > 0)
-                    bottom += width;
-                for (std::size_t i = top; i <= bottom; i += width)
-                    grey.pixels[i] = 255;
-            }
+    // Lines are hardly ever quite level.
+    const auto ink_near = [&](std::size_t at) {
+        for (const std::size_t near : {at, at - width, at + width}) {
+            if (near < heights.size() && heights[near] > 0) return near;
         }
+        return heights.size();
+    };
+    for (std::size_t row = 0; row < heights.size(); row += width) {
+        std::vector<std::size_t> line;
+        std::size_t gap = 0;
+        const auto end_line = [&] {
+            const auto thin = std::stable_partition(
+                line.begin(), line.end(), [&](std::size_t at) { return heights[at] > thickest; });
+            const bool is_line =
+                line.size() >= shortest && 10 * (thin - line.begin()) <= std::ssize(line);
+            for (auto part = is_line ? thin : line.end(); part != line.end(); ++part) {
+                std::size_t at = *part;
+                while (at >= width && heights[at - width] > 0)
+                    at -= width;
+                for (; at < heights.size() && heights[at] > 0; at += width)
+                    grey.pixels[at] = 255;
+            }
+            line.clear();
+        };
+        for (std::size_t at = row; at < row + width; ++at) {
+            const std::size_t ink = ink_near(at);
+            gap = ink < heights.size() ? 0 : gap + 1;
+            if (gap == 0) line.push_back(ink);
+            if (gap == 3) end_line();
+        }
+        end_line();
     }
 }
 

@@ -131,7 +131,10 @@ TEST_F(Ocr, WordsLieOverTheirPictures) {
             open(scan_pdf({{page, "q 600 0 0 600 0 0 cm /Im Do Q"}}));
             const json answer = recognise({{"output", output}});
             ASSERT_TRUE(answer.is_object()) << answer;
-            EXPECT_EQ(words(), "Good 24 53|dcg 60 84|");
+            // Where it is written anew, a word has the room of its letters as well.
+            const bool is_written_anew = answer["pages"][0]["status"] == "recognized" &&
+                                         output == std::string_view("editable");
+            EXPECT_EQ(words(), is_written_anew ? "Good 23 54|dcg 59 85|" : "Good 24 53|dcg 60 84|");
         }
     }
 }
@@ -355,7 +358,7 @@ TEST_F(Ocr, ACheckedWordTakesThePlaceOfItsInk) {
     const auto dcg =
         std::ranges::find(suspects, "dcg", [](const json& one) { return one["text"]; });
     ASSERT_NE(dcg, suspects.end());
-    EXPECT_EQ(words(), "Good 24 53|dcg 62 82|") << "as wide as its ink";
+    EXPECT_EQ(words(), "Good 23 54|dcg 61 83|") << "as wide as its ink";
     EXPECT_GT(ink_of_scan(), 100);
     for (const char* const checked : {"dcg", "2.000,00"}) {
         const json correction = {{"page", 0}, {"bbox", (*dcg)["bbox"]}, {"newText", checked}};
@@ -398,7 +401,7 @@ TEST_F(Ocr, WordsThatNobodyHasCheckedAreNotEdited) {
     EXPECT_EQ(words(), before);
     check(1);
     EXPECT_EQ(replace("dcg"), 1);
-    EXPECT_TRUE(words().starts_with("Good 24 53|cat 60 ")) << words();
+    EXPECT_TRUE(words().starts_with("Good 23 54|cat 59 ")) << words();
 }
 
 // Of stains and strokes neither the letters nor the line tell where their ink is.
