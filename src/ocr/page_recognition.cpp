@@ -60,7 +60,7 @@ std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& writ
     find_typesetting(writing, words);
     prove_words(writing, words);
     for (SeenWord& seen : words) {
-        if (seen.typeface != nullptr && !seen.is_proven) fit_size(seen);
+        if (seen.typeface != nullptr) fit_size(seen);
     }
     return words;
 }
@@ -269,7 +269,7 @@ void add_room(WordPlace& place, const SeenWord& seen, double scale) {
     const double drawn = std::max(letters.places_of(text).back(), 1.0);
     double stretch = place.width / drawn;
     // A box lacks thin strokes, which matters in short words.
-    if (seen.is_proven) stretch = std::clamp(stretch, 0.95 / scale, 1.05 / scale);
+    if (seen.is_proven) stretch = std::clamp(stretch, 0.9 / scale, 1.1 / scale);
     const double begin = (place.width - drawn * stretch) / 2 - before * stretch;
     place.origin.x += begin * place.direction.x;
     place.origin.y += begin * place.direction.y;

@@ -141,8 +141,10 @@ void find_typesetting(const Image& picture, std::vector<SeenWord>& words) {
 }
 
 void fit_size(SeenWord& seen) {
-    // Where the difference is greater, its letters were misread.
+    // Where the difference is greater, its letters were misread; and a few thin ones tell little.
     constexpr double alike = 0.1, likely = 0.25;
+    constexpr std::size_t few = 3;
+    if (seen.word.text.size() < few) return;
     const double own = size_in(*seen.typeface, {&seen});
     const double difference = std::abs(own - seen.size) / seen.size;
     if (difference > alike && difference < likely) seen.size = own;

@@ -607,7 +607,7 @@ TEST_F(Ocr, WhatNobodyCouldReadIsToldAndCanBeTyped) {
         "case \"$*\" in *'--psm 6'*) echo '<html><div class=ocr_page></div></html>';; "
         "*) cat \"$folder/answer\";; esac");
     for (const char* const output : {"searchable", "editable"}) {
-        open(scan_pdf({{{}, scan_content(" 0 g 200 300 4 8 re f")}}));  // a digit
+        open(scan_pdf({{{}, scan_content(" 0 g 200 328 4 8 re f")}}));  // a digit
         const json suspects = recognise({{"output", output}})["suspects"];
         const auto unread =
             std::ranges::find(suspects, "", [](const json& one) { return one["text"]; });
