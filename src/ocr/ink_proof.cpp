@@ -85,7 +85,7 @@ class Type {
         entries_.reserve(words.size());
         for (SeenWord* seen : words) {
             Entry& entry = entries_.emplace_back(
-                seen, ink_of_word(picture, seen->word, seen->colours, drawn_));
+                seen, ink_of_word(picture, seen->word, seen->darkness, drawn_));
             const std::u32string text = code_points(seen->word.text);
             for (const PlacedLetter& letter : place_letters(entry.ink, text, drawn_).letters)
                 entry.letters.push_back({letter, &entry});

@@ -30,24 +30,44 @@ float likeness(const Ink& ink, std::ptrdiff_t at, const Ink& letter) {
 
 }  // namespace
 
-Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours,
+Ink ink_of_word(const Image& writing, const Word& word, float darkness,
                 const DrawnLetters& letters) {
+    constexpr float faintest = 0.3F;  // paper has a grain
     const int above = letters.above(), height = letters.height(), near = letters.near();
     const auto left = static_cast<std::int64_t>(std::floor(word.box.x0));
     const auto right = static_cast<std::int64_t>(std::ceil(word.box.x1));
-    Ink ink{height, {}};
+    const auto blank = static_cast<std::size_t>((letters.room() - near) * height);
+    Ink ink{height, std::vector<float>(blank)};
     for (std::int64_t x = left - near; x < right + near; ++x) {
         const float along = static_cast<float>(x) - word.box.x0;
         const std::int64_t baseline = std::lround(word.baseline + word.line.slope * along);
         for (std::int64_t y = baseline - above; y < baseline - above + height; ++y) {
-            const bool is_inside = x >= 0 && x < picture.width && y >= 0 && y < picture.height;
-            ink.values.push_back(is_inside ? ink_in(colour_at(picture, x, y), colours) : 0);
+            const bool is_inside = x >= 0 && x < writing.width && y >= 0 && y < writing.height;
+            const int grey =
+                is_inside ? writing.pixels[static_cast<std::size_t>(y * writing.width + x)] : 255;
+            const float share = static_cast<float>(255 - grey) / darkness;
+            ink.values.push_back(share < faintest ? 0 : std::min(share, 1.0F));
         }
     }
-    const auto blank = static_cast<std::size_t>((letters.room() - near) * height);
-    ink.values.insert(ink.values.begin(), blank, 0);
     ink.values.insert(ink.values.end(), blank, 0);
     return ink;
+}
+
+float darkness_of(const Image& writing, const Word& word) {
+    std::vector<float> ink;
+    const auto [left, top, right, bottom] = area_around(word.box, word_margin, writing);
+    for (std::int64_t y = top; y < bottom; ++y) {
+        for (std::int64_t x = left; x < right; ++x)
+            ink.push_back(static_cast<float>(
+                255 - writing.pixels[static_cast<std::size_t>(y * writing.width + x)]));
+    }
+    std::ranges::sort(ink, std::greater());
+    ink.resize((3 * ink.size() + 9) / 10);
+    if (ink.empty()) return 255;
+    const float least = (ink.front() + ink.back()) / 2;
+    const auto end = std::ranges::find_if(ink, [&](float value) { return value < least; });
+    return std::max(
+        1.0F, std::accumulate(ink.begin(), end, 0.0F) / static_cast<float>(end - ink.begin()));
 }
 
 float overlap(const Ink& ink, std::ptrdiff_t at, const Ink& letter) {

@@ -65,9 +65,12 @@ class DrawnLetters {
     std::map<char32_t, Ink> letters_;
 };
 
-// What stands on a picture where a word was read and right beside it, but for the lines of tables.
-Ink ink_of_word(const Image& picture, const Word& word, const WordColours& colours,
+// What is written where a word was read and right beside it. `darkness` is that of its strokes.
+Ink ink_of_word(const Image& writing, const Word& word, float darkness,
                 const DrawnLetters& letters);
+
+// From 0 to 255, without the edges of letters.
+float darkness_of(const Image& writing, const Word& word);
 
 struct PlacedLetter {
     char32_t name = 0;

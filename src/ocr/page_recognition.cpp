@@ -56,7 +56,7 @@ bool may_be_turned(const std::vector<Word>& words) {
 std::vector<SeenWord> see_words(const std::vector<Word>& read, const Image& writing) {
     std::vector<SeenWord> words;
     for (const Word& word : read)
-        words.push_back({word, sample_word_colours(writing, word.box)});
+        words.push_back({word, darkness_of(writing, word)});
     find_typesetting(writing, words);
     prove_words(writing, words);
     for (SeenWord& seen : words) {
@@ -256,7 +256,7 @@ ScannedLook look_of(const SeenWord& seen, const Image& picture, const PictureFra
     const WordColours colours = sample_word_colours(picture, box);
     return {to_page(frame).bounds({box.x0 - word_margin, box.y0 - word_margin, box.x1 + word_margin,
                                    box.y1 + word_margin}),
-            colours.paper, colours.darkest,
+            colours.paper, colours.ink,
             seen.typeface != nullptr ? seen.typeface->name : usual_typefaces().front().name,
             seen.size > 0 ? seen.size / frame.scale : size};
 }

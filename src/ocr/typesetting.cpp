@@ -27,7 +27,7 @@ double size_in(const Typeface& typeface, const std::vector<SeenWord*>& words) {
 
 // How much the ink of a word is like this typeface: 1 when they are the same, however dark it is.
 float likeness(const Image& picture, const SeenWord& seen, DrawnLetters& letters) {
-    const Ink ink = ink_of_word(picture, seen.word, seen.colours, letters);
+    const Ink ink = ink_of_word(picture, seen.word, seen.darkness, letters);
     Ink drawn{ink.height, std::vector<float>(ink.values.size())};
     for (const PlacedLetter& letter :
          place_letters(ink, code_points(seen.word.text), letters).letters)

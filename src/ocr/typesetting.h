@@ -12,7 +12,7 @@ namespace orvan::ocr {
 // A word that was read, and how it looks on the picture.
 struct SeenWord {
     Word word;
-    WordColours colours{};
+    float darkness = 255;                // of its strokes
     const Typeface* typeface = nullptr;  // the one of the usual ones that is most like its own
     double size = 0;                     // pixels to the em
     bool is_proven = false;              // it says what stands on the picture

@@ -16,26 +16,25 @@ constexpr std::uint32_t line_height = 50;
 
 // A page with a word on each line, and what was read there.
 struct Page {
-    Image picture{400, 0, 3, {}};
+    Image picture{400, 0, 1, {}};
     std::vector<SeenWord> words{};
 
     void add(std::string_view written, const std::string& read) {
         static DrawnLetters letters(fonts::dejavu_serif(), size);
         const std::uint32_t top = picture.height;
         picture.height += line_height;
-        picture.pixels.resize(std::size_t{3} * picture.width * picture.height, 255);
+        picture.pixels.resize(std::size_t{picture.width} * picture.height, 255);
         const std::u32string characters = code_points(written);
         const std::vector<double> places = letters.places_of(characters);
         for (std::size_t at = 0; at < characters.size(); ++at) {
             const Ink& ink = letters.letter(characters[at]);
-            const auto x = static_cast<std::size_t>(8 + std::lround(places[at]));
+            const auto x = static_cast<std::size_t>(7 + std::lround(places[at]));
             for (std::size_t i = 0; i < ink.values.size(); ++i) {
                 const auto height = static_cast<std::size_t>(ink.height);
                 const std::size_t column = x + i / height, row = top + 10 + i % height;
-                const auto grey = static_cast<std::uint8_t>(255 - 200 * ink.values[i]);
-                std::fill_n(picture.pixels.begin() +
-                                static_cast<std::ptrdiff_t>(3 * (row * picture.width + column)),
-                            ink.values[i] > 0 ? 3 : 0, grey);
+                if (ink.values[i] > 0)
+                    picture.pixels[row * picture.width + column] =
+                        static_cast<std::uint8_t>(255 - 200 * ink.values[i]);
             }
         }
         const auto baseline =
@@ -46,7 +45,7 @@ struct Page {
                               .baseline = baseline,
                               .confidence = 96,
                               .line = {.box = box, .size = size, .descent = 7}},
-                         WordColours{.ink = {55, 55, 55}}});
+                         200});
     }
 };
 
