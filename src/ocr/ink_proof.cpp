@@ -178,10 +178,8 @@ class Type {
                 too_much += more.at(begin) * more.at(begin);
                 too_little += less.at(begin) * less.at(begin);
             }
-            const bool is_apart = i > 0 && is_space_between(entry.letters[i - 1], entry.letters[i]);
-            entry.letters[i].doubt = is_apart || (is_last && is_one_too_many(entry))
-                                         ? 1
-                                         : std::max(too_much, too_little) / full_stop_;
+            entry.letters[i].doubt =
+                is_last && is_one_too_many(entry) ? 1 : std::max(too_much, too_little) / full_stop_;
         }
     }
 
@@ -193,26 +191,15 @@ class Type {
         return !text.empty() && width < (whole + drawn_.places_of(text).back()) / 2;
     }
 
-    bool is_space_between(const Letter& letter, const Letter& next) const {
-        const double way = static_cast<double>(next.at - letter.at) / drawn_.height();
-        return way > drawn_.places_of({letter.name, next.name})[1] + drawn_.space() / 2;
-    }
-
-    // The ink has to be nearer to this letter than to any other. The typeface tells what sets both
-    // apart where one of them isn't known from the page.
+    // The ink has to be nearer to this letter than to any other.
     void compare(char32_t name, const std::vector<Letter*>& letters) {
-        const Ink &look = look_of(name), &drawn = drawn_.letter(name);
+        const Ink& drawn = drawn_.letter(name);
         std::u32string others(usual_letters);
         for (const auto& [other, found] : found_)
             others += other;
         for (const char32_t other : others) {
             if (other == name || is_alike(name, other)) continue;
-            Change change = change_between(drawn, drawn_.letter(other));
-            if (looks_.contains(name) && looks_.contains(other)) {
-                // Unless each has been taken for the other all over the page.
-                Change seen = change_between(look, look_of(other));
-                if (2 * seen.size > change.size) change = std::move(seen);
-            }
+            const Change change = change_between(drawn, drawn_.letter(other));
             if (change.size < full_stop_ / 4) continue;  // as l and I in some typefaces
             // How far each has gone that way. Where they are spread, the picture hardly sets the
             // two apart.

@@ -1,6 +1,7 @@
 #include "writing.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "base/images/connected_pixels.h"
@@ -89,21 +90,16 @@ PixelBox grown(const PixelBox& box, float by) {
     return {box.x0 - by, box.y0 - by, box.x1 + by, box.y1 + by};
 }
 
-// Letters, or what hangs together of them.
-std::vector<PixelBox> pieces_of_ink(const Image& writing) {
-    std::vector<std::uint8_t> ink;
-    for (const std::uint8_t grey : writing.pixels)
-        ink.push_back(grey < lightest_ink ? 1 : 0);
+// Around the pixels that hang together; a few are dust.
+std::vector<PixelBox> pieces_of(std::vector<std::uint8_t> marked, std::uint32_t width) {
+    constexpr std::size_t dust = 6;
     std::vector<PixelBox> pieces;
-    for (const auto& piece :
-         images::connected_pixels(std::move(ink), static_cast<int>(writing.width))) {
-        constexpr std::size_t speck = 6;
-        if (piece.size() < speck) continue;
+    for (const auto& piece : images::connected_pixels(std::move(marked), static_cast<int>(width))) {
+        if (piece.size() < dust) continue;
         const auto [left, right] = std::ranges::minmax(piece, {}, &images::Pixel::x);
-        pieces.push_back({static_cast<float>(left.x), static_cast<float>(piece.front().y),
-                          static_cast<float>(right.x + 1), 0});
-        for (const auto& [x, y] : piece)
-            pieces.back().y1 = std::max(pieces.back().y1, static_cast<float>(y + 1));
+        const auto [top, bottom] = std::ranges::minmax(piece, {}, &images::Pixel::y);
+        pieces.push_back({static_cast<float>(left.x), static_cast<float>(top.y),
+                          static_cast<float>(right.x + 1), static_cast<float>(bottom.y + 1)});
     }
     return pieces;
 }
@@ -111,33 +107,16 @@ std::vector<PixelBox> pieces_of_ink(const Image& writing) {
 // Pieces that are near each other, where they are together as tall as words: the rest is drawn.
 std::vector<PixelBox> find_words(const std::vector<PixelBox>& pieces, float size,
                                  const Image& writing) {
-    const float side = std::max(size / 8, 1.0F);
-    const auto cell_at = [&](float at) { return static_cast<std::size_t>(at / side); };
-    const std::size_t columns = cell_at(static_cast<float>(writing.width)) + 1;
-    const std::size_t rows = cell_at(static_cast<float>(writing.height)) + 1;
-    std::vector<std::uint8_t> is_near(columns * rows);
+    const float near = std::round(size / 8);
+    std::vector<std::uint8_t> marked(writing.pixels.size());
     for (const PixelBox& piece : pieces) {
-        const auto [left, top, right, bottom] = area_around(piece, side, writing);
-        for (std::size_t y = cell_at(static_cast<float>(top));
-             y <= cell_at(static_cast<float>(bottom)); ++y) {
-            const std::size_t first = y * columns + cell_at(static_cast<float>(left));
-            const std::size_t last = y * columns + cell_at(static_cast<float>(right));
-            std::fill(&is_near[first], &is_near[last] + 1, std::uint8_t{1});
-        }
+        const auto [left, top, right, bottom] = area_around(piece, near, writing);
+        for (std::int64_t y = top; y < bottom; ++y)
+            std::fill_n(marked.begin() + y * writing.width + left, right - left, std::uint8_t{1});
     }
-    std::vector<PixelBox> words;
-    std::vector<std::size_t> word_at(is_near.size());
-    for (const auto& area :
-         images::connected_pixels(std::move(is_near), static_cast<int>(columns))) {
-        for (const auto& [x, y] : area)
-            word_at[static_cast<std::size_t>(y) * columns + static_cast<std::size_t>(x)] =
-                words.size();
-        words.push_back(nothing);
-    }
-    for (const PixelBox& piece : pieces) {
-        PixelBox& word = words[word_at[cell_at(piece.y0) * columns + cell_at(piece.x0)]];
-        word = around(word, piece);
-    }
+    std::vector<PixelBox> words = pieces_of(std::move(marked), writing.width);
+    for (PixelBox& word : words)
+        word = grown(word, -near);
     std::erase_if(words, [&](const PixelBox& word) {
         return word.height() < 0.4F * size || word.height() > 1.3F * size;
     });
@@ -163,7 +142,10 @@ std::vector<PixelBox> share_ink(const Image& writing, std::vector<Word>& words) 
         middle_of(level, [](const Word* word) { return word->line.size; })->line.size;
     std::map<Word*, PixelBox> own;
     std::vector<PixelBox> rest;
-    for (const PixelBox& piece : pieces_of_ink(writing)) {
+    std::vector<std::uint8_t> ink;
+    for (const std::uint8_t grey : writing.pixels)
+        ink.push_back(grey < lightest_ink ? 1 : 0);
+    for (const PixelBox& piece : pieces_of(std::move(ink), writing.width)) {
         std::vector<std::pair<Word*, PixelBox>> owners;
         for (Word* word : level) {
             const PixelBox part = common_part(grown(word->box, 0.15F * word->line.size), piece);
