@@ -107,7 +107,7 @@ std::vector<PixelBox> pieces_of(std::vector<std::uint8_t> marked, std::uint32_t 
 // Pieces that are near each other, where they are together as tall as words: the rest is drawn.
 std::vector<PixelBox> find_words(const std::vector<PixelBox>& pieces, float size,
                                  const Image& writing) {
-    const float near = std::round(size / 8);
+    const float near = std::round(size / 5);
     std::vector<std::uint8_t> marked(writing.pixels.size());
     for (const PixelBox& piece : pieces) {
         const auto [left, top, right, bottom] = area_around(piece, near, writing);
