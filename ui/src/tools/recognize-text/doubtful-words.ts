@@ -144,14 +144,11 @@ export class DoubtfulWords {
     );
   }
 
-  takeOver() {
-    return this.document.typed.takeOver(typedName);
-  }
-
   /** `field` is what has lost the focus. What the document has not taken stays to be typed into. */
   async leave(field?: Element | null) {
     const former = this.present.peek();
-    if (!(await this.takeOver()) || this.present.peek() !== former) return;
+    const isTaken = await this.document.typed.takeOver(typedName);
+    if (!isTaken || this.present.peek() !== former) return;
     // Whoever only turns to another window comes back to the same word.
     if (!field?.contains(document.activeElement)) this.present.value = undefined;
   }
