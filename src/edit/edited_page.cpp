@@ -310,8 +310,8 @@ void EditedPage::check_ink(std::size_t text) const {
         }
     }
     throw AppError("Nobody has checked these words of the scan yet (" + words +
-                   "), so nothing was changed. Click on each of them with “Edit text” first, "
-                   "correct it where it was misread, and press Enter.");
+                   "), so nothing was changed. “Recognise text” leads to them: check them, and "
+                   "then try again.");
 }
 
 void EditedPage::change_text(std::size_t text, const pdfobj::TextChange& change) {

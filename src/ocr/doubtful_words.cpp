@@ -33,14 +33,6 @@ void sort_by_rows(std::vector<DoubtfulWord>& words) {
     }
 }
 
-std::string text_of(const pdfobj::PaintedText& text) {
-    std::u32string letters;
-    for (const pdfobj::TextElement& element : word_elements(text)) {
-        if (element.is_letter) letters += text.state->font->text(element.code);
-    }
-    return std::string(trimmed(utf8_of(letters)));
-}
-
 std::vector<DoubtfulWord> find(pdf::EngineDocument& document, std::vector<std::uint16_t> pages) {
     const pdfobj::Document objects = pdf::read_objects(document, reading_failure, true);
     const std::vector<QPDFObjectHandle> all = pdfobj::read_pages(objects);
@@ -58,7 +50,8 @@ std::vector<DoubtfulWord> find(pdf::EngineDocument& document, std::vector<std::u
         for (const InvisibleWord& word : find_invisible_words(painting)) {
             const pdfobj::PaintedText& text = painting.texts[word.text];
             if (!is_seen_in_scan(painting, text)) continue;
-            words.push_back({index, pdf_rect_to_norm(frame, area_of(word)), text_of(text),
+            words.push_back({index, pdf_rect_to_norm(frame, area_of(word)),
+                             std::string(trimmed(letters_of(text))),
                              look_in(painting, text).has_value()});
         }
         sort_by_rows(words);

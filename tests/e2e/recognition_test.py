@@ -124,7 +124,8 @@ class Recognition(WindowCase):
         page.wait('[data-testid="recognized-word"]:focus')
         self.desktop.type("7.17")
         self.desktop.press("Return")
-        page.wait_gone('[data-testid="check-words"]')
+        page.wait_gone('[data-testid="recognized-word"]')
+        self.assertEqual(page.count('[data-testid="check-words"]'), 0)
         # From now on it is typed as the words beside it.
         self.desktop.click(*self.place_on(1, 85, 45), times=2)
         page.wait('[data-testid="paragraph-text"]:focus')

@@ -44,8 +44,8 @@ export default {
     'Pored ovog teksta nema mesta za toliko slova, pa ništa nije izmenjeno. Napišite manje.',
   'These words stand in a picture, such as a scanned page, which would go on showing them, so they were not replaced.':
     'Ove reči su deo slike, na primer skenirane strane, koja bi ih i dalje prikazivala, pa nisu zamenjene.',
-  'Nobody has checked these words of the scan yet ({}), so nothing was changed. Click on each of them with “Edit text” first, correct it where it was misread, and press Enter.':
-    'Ove reči sa skenirane strane još niko nije proverio ({}), pa ništa nije izmenjeno. Prvo alatom „Izmeni tekst“ kliknite na svaku od njih, ispravite je ako je pogrešno pročitana i pritisnite Enter.',
+  'Nobody has checked these words of the scan yet ({}), so nothing was changed. “Recognise text” leads to them: check them, and then try again.':
+    'Ove reči sa skenirane strane još niko nije proverio ({}), pa ništa nije izmenjeno. Do njih vodi „Prepoznaj tekst“: proverite ih, pa pokušajte ponovo.',
   'These words were filled in or typed onto the page, so they were not replaced. Change them where they stand.':
     'Ove reči su popunjene u obrascu ili otkucane na strani, pa nisu zamenjene. Izmenite ih tamo gde stoje.',
 } satisfies FailureTexts;

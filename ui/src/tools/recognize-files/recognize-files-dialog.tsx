@@ -35,13 +35,15 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
   /** By path, from the start of the work on. */
   const states = useSignal<ReadonlyMap<string, State> | undefined>(undefined);
   const place = useSignal<'beside' | 'over'>('beside');
+  const isWithoutPdf = useSignal(false);
 
   /** Of a folder, the files in it. */
   async function add(chosen: readonly string[]) {
-    const inFolder = async (path: string) => (await listCombinableFiles({ path })).map((file) => file.path);
+    const inFolder = (path: string) =>
+      listCombinableFiles({ path }).then((files) => files.map((file) => file.path), () => []);
     const found = await Promise.all(chosen.map((path) => (isPdf(path) ? [path] : inFolder(path))));
     const files = found.flat().filter(isPdf);
-    if (chosen.length > 0 && files.length === 0) throw text().noPdf;
+    isWithoutPdf.value = chosen.length > 0 && files.length === 0;
     if (!states.peek()) paths.value = [...new Set([...paths.peek(), ...files])];
   }
   async function addFolder() {
@@ -137,6 +139,11 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
           </li>
         ))}
       </ul>
+      {isWithoutPdf.value && (
+        <p class="failure" role="alert">
+          {text().noPdf}
+        </p>
+      )}
       {isMissing.value && <p class="failure">{recognitionText().missingProgram}</p>}
       {!isStarted && languages.value.length > 0 && (
         <div class="recognize-files-choices">

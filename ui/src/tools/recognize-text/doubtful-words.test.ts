@@ -36,13 +36,13 @@ test('a correction that the document does not take stays typed and unsaved', asy
   list.accept(amount!);
   list.type(stroke!, ' ');
   refuse('The disk is full.');
-  await list.takeOver();
+  await document.typed.takeOverAll();
   expect(left()).toBe('rnm,4,142.76,|');
   expect(list.typed.value.size).toBe(3);
   expect(document.isUnsaved.value).toBe(true);
 
   refuse();
-  await list.takeOver();
+  await document.typed.takeOverAll();
   expect(written).toEqual(['room', '4,142.76', '-']);
   expect(left()).toBe('');
   expect(list.typed.value.size + Number(document.typed.areThere.value)).toBe(0);
@@ -52,7 +52,7 @@ test('words are doubtful as long as the pages say so', async () => {
   const { document, list, left } = await openWith(['dcg', 'fox']);
   list.accept(list.all.value[0]!);
   expect(list.left.value.length).toBe(1);
-  await list.takeOver();
+  await document.typed.takeOverAll();
   expect(left()).toBe('fox');
   await document.undo();
   await vi.waitFor(() => expect(left()).toBe('dcg,fox'));
@@ -62,12 +62,12 @@ test('words are doubtful as long as the pages say so', async () => {
 });
 
 test('whoever saves the document goes on typing', async () => {
-  const { list, left, written } = await openWith(['dcg', 'rnm', 'fox']);
+  const { document, list, left, written } = await openWith(['dcg', 'rnm', 'fox']);
   const [first, word] = list.all.value;
   list.accept(first!);
   list.goTo(word);
   list.type(word!, 'ro');
-  await list.takeOver();
+  await document.typed.takeOverAll();
   expect(left()).toBe('rnm,fox');
   list.accept(word!);
   list.type(word!, 'room');

@@ -1,18 +1,13 @@
-import { signal } from '@preact/signals';
 import type { OpenDocument } from '../../documents/open-document';
 import { lastChoices } from '../../widgets/last-choices';
 import { classOf } from './page-classes';
+import { recognitionIn } from './recognition';
 
 /** Files that were asked about. Only so many are remembered. */
 const mostRemembered = 300;
 const { choices, change } = lastChoices<{ paths: readonly string[] }>('scans-asked-about', () => ({
   paths: [],
 }));
-
-/** Documents of which a scan was seen: the offer stands there until it is answered. */
-const offered = signal<ReadonlySet<OpenDocument>>(new Set());
-
-export const isOffered = (document: OpenDocument) => offered.value.has(document);
 
 /** So many pages are looked at, all through the document: a cover may be a picture in any book. */
 const mostLookedAt = 9;
@@ -33,15 +28,16 @@ async function isScan(document: OpenDocument) {
 /** Offers to recognise the text if this page is a scan without any, as most others are. */
 export async function lookForScan(document: OpenDocument, index: number) {
   const page = document.pages.peek()[index];
-  if (!page || isOffered(document) || choices.peek().paths.includes(document.openedFrom)) return;
+  const { isOffered } = recognitionIn(document);
+  const isAnswered = () => choices.peek().paths.includes(document.openedFrom);
+  if (!page || isOffered.peek() || isAnswered()) return;
   if ((await classOf(document, page)) !== 'imageOnly' || !(await isScan(document))) return;
-  if (choices.peek().paths.includes(document.openedFrom)) return;
-  offered.value = new Set([...offered.peek(), document]);
+  isOffered.value = !isAnswered();
 }
 
 /** Nobody is asked twice about the same document. */
 export function answerOffer(document: OpenDocument) {
-  offered.value = new Set([...offered.peek()].filter((other) => other !== document));
+  recognitionIn(document).isOffered.value = false;
   const others = choices.peek().paths.filter((path) => path !== document.openedFrom);
   change({ paths: [...others, document.openedFrom].slice(-mostRemembered) });
 }

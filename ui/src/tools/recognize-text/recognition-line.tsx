@@ -10,7 +10,7 @@ import { openToolPanel } from '../../workspace/places';
 import { showTool } from '../../workspace/use-tool';
 import { DoubtfulWordsButton } from './doubtful-words-button';
 import { doubtfulWordsIn } from './doubtful-words';
-import { answerOffer, isOffered, lookForScan } from './offer';
+import { answerOffer, lookForScan } from './offer';
 import { hasNewText, recognitionIn } from './recognition';
 import { text } from './texts';
 import './recognize-text.css';
@@ -62,7 +62,7 @@ function OfferLine({ document }: { document: OpenDocument }) {
     if (isPossible) lookForScan(document, page).catch(notifyFailure);
   }, [document, page, isPossible]);
   const isPanelOpen = openToolPanel.value === 'recognize-text';
-  if (!isPossible || !isOffered(document) || isPanelOpen) return null;
+  if (!isPossible || !recognitionIn(document).isOffered.value || isPanelOpen) return null;
   return (
     <StripLine
       testId="scan-offer"

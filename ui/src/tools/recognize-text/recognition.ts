@@ -10,6 +10,8 @@ import { text } from './texts';
 
 /** What happens to the text of one document. */
 class Recognition {
+  /** A scan was seen, and nobody has said yet whether it is to be recognised. */
+  readonly isOffered = signal(false);
   /** In pages; nothing while none is recognised. */
   readonly progress = signal<Progress | undefined>(undefined);
   /** What has become of each page, and the state of the document that it led to. */

@@ -4,7 +4,7 @@ import type { PageText } from '../../text/page-text';
 import { textOf } from '../../text/page-texts';
 import { selectedText } from '../../text/text-selection';
 import type { PagePoint } from '../../viewer/places';
-import { type ReadWord, doubtfulWordsIn } from './doubtful-words';
+import { type ReadWord, doubtfulWordsIn, idOf } from './doubtful-words';
 
 /** What recognition has read somewhere on a scan, whether it is doubted or not. */
 export interface RecognizedWord extends ReadWord {
@@ -14,7 +14,10 @@ export interface RecognizedWord extends ReadWord {
 async function find(document: OpenDocument, page: Page, character: (text: PageText) => number) {
   const text = await textOf(document, page);
   const word = text?.recognizedWord(character(text));
-  return word && { document, page, ...word };
+  if (!word) return undefined;
+  const { x, y, width, height } = word.rect;
+  const doubtful = doubtfulWordsIn(document).at(page, x + width / 2, y + height / 2);
+  return { document, ...(doubtful ?? { ...word, page, id: idOf(page, word.rect) }) };
 }
 
 export async function wordAtPoint(document: OpenDocument, { page, x, y }: PagePoint) {

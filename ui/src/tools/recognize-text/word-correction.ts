@@ -1,20 +1,19 @@
-import { effect, signal, untracked } from '@preact/signals';
+import { effect, untracked } from '@preact/signals';
 import type { OpenDocument } from '../../documents/open-document';
 import { whyNotChanged } from '../../signatures/signed';
 import type { PageLayer, PageView } from '../../viewer/layers';
 import { activeTool, pointer } from '../../viewer/page-tool';
 import type { PagePoint } from '../../viewer/places';
 import type { Viewer } from '../../viewer/viewer';
-import { attempt, notifyFailure } from '../../widgets/notices';
-import { correctWords, doubtfulWordsIn } from './doubtful-words';
+import { notifyFailure } from '../../widgets/notices';
+import { type DoubtfulWords, type ReadWord, doubtfulWordsIn } from './doubtful-words';
 import { type RecognizedWord, wordAtHand, wordAtPoint } from './recognized-word';
 import { text } from './texts';
 import './recognize-text.css';
 
-const current = signal<RecognizedWord | undefined>(undefined);
 /** Offers to type what stands there in truth. */
-export function correctWord(word: RecognizedWord) {
-  if (!whyNotChanged(word.document)) current.value = word;
+export function correctWord({ document, ...word }: RecognizedWord) {
+  if (!whyNotChanged(document)) doubtfulWordsIn(document).present.value = { word, isOnPage: true };
 }
 
 export async function correctWordAt(view: PageView, point: PagePoint) {
@@ -31,58 +30,28 @@ export function checkWordAt(document: OpenDocument, { page, x, y }: PagePoint) {
 }
 
 /** The field below the word, which the picture still shows as it was scanned. */
-function newField(view: PageView, word: RecognizedWord) {
-  const { typed } = word.document;
-  const { x, y, width, height } = word.rect;
-  const doubtful = doubtfulWordsIn(word.document).at(word.page, x + width / 2, y + height / 2);
-  // Another one may be opened before this one is saved.
-  const typedName = `recognized-word ${word.page.id} ${x} ${y}`;
+function newField(view: PageView, words: DoubtfulWords, word: ReadWord) {
+  const { x, y, height } = word.rect;
   const box = document.createElement('label');
   const input = document.createElement('input');
   const hint = document.createElement('span');
   box.className = 'word-correction';
   box.style.left = `max(0px, min(${x * 100}%, 100% - 250px))`;
   box.style.top = `${(y + height) * 100}%`;
-  input.value = typed.of(typedName) ?? word.text;
+  input.value = words.typed.peek().get(word.id) ?? word.text;
   input.spellcheck = false;
   input.autocomplete = 'off';
   input.dataset.testid = 'recognized-word';
   hint.className = 'field-hint';
-  hint.textContent = doubtful?.becomesTyped ? text().typedHint : text().correctionHint;
+  hint.textContent = word.becomesTyped ? text().typedHint : text().correctionHint;
   box.append(text().readAs, input, hint);
 
-  /** As the document has it. */
-  let written = word.text;
-  const save = (words: string) =>
-    attempt(word.document, async () => {
-      try {
-        const page = word.document.pages.peek()[word.document.indexOf(word.page)] ?? word.page;
-        await correctWords(word.document, [[{ ...word, page }, words]]);
-        written = words;
-        // Whoever saves the document goes on typing.
-        if (current.peek() === word && document.activeElement !== input) current.value = undefined;
-      } catch (failure) {
-        // Nothing that was typed is lost.
-        typed.set(typedName, words, save);
-        current.value = word;
-        throw failure;
-      }
-    });
-  const leave = () => {
-    if (typed.of(typedName) !== undefined) void typed.takeOver(typedName);
-    else if (current.peek() === word) current.value = undefined;
-  };
-  input.addEventListener('input', () => {
-    const words = input.value.trim();
-    if (words === '' || words === written) typed.forget(typedName);
-    else typed.set(typedName, words, save);
-  });
-  input.addEventListener('blur', leave);
+  input.addEventListener('input', () => words.type(word, input.value));
+  input.addEventListener('blur', () => words.leave(input));
   input.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
     event.preventDefault();
-    const isAccepted = event.key === 'Enter' && input.value.trim() === word.text && written === word.text;
-    if (isAccepted && doubtful) typed.set(typedName, word.text, save);
+    if (event.key === 'Enter') words.accept(word);
     view.viewer.focus();
   });
   view.above.append(box);
@@ -109,9 +78,10 @@ export const correctionLayer: PageLayer = {
   show(view) {
     watch(view);
     return effect(() => {
-      const word = current.value;
-      if (word?.document !== view.document || word.page.id !== view.page.peek().id) return;
-      const box = untracked(() => newField(view, word));
+      const words = doubtfulWordsIn(view.document);
+      const { word, isOnPage } = words.present.value ?? {};
+      if (!isOnPage || word?.page.id !== view.page.peek().id) return;
+      const box = untracked(() => newField(view, words, word));
       return () => box.remove();
     });
   },

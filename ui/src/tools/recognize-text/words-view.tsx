@@ -5,7 +5,7 @@ import { Icon } from '../../widgets/icon';
 import { showRow, useRowsInSight } from '../../widgets/long-list';
 import { pixelRatio } from '../../widgets/pixel-ratio';
 import { focusPages } from '../../workspace/keep-focus';
-import { type DoubtfulWord, type DoubtfulWords, markWords } from './doubtful-words';
+import { type DoubtfulWords, type ReadWord, markWords } from './doubtful-words';
 import { text } from './texts';
 
 const rowHeight = 76;
@@ -19,7 +19,7 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
   const present = all.findIndex(({ id }) => id === words.present.value?.word.id);
 
   useEffect(() => markWords(words), [words]);
-  useEffect(() => words.leave, [words]);
+  useEffect(() => () => void words.leave(), [words]);
   useEffect(() => words.goTo(words.left.peek()[0]), [words]);
   useLayoutEffect(() => {
     if (present >= 0) showRow(list.current!, present * rowHeight, rowHeight);
@@ -27,10 +27,7 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
 
   /** What comes next may change the pages, and then the words would not be found again. */
   function left({ relatedTarget }: FocusEvent) {
-    if (list.current?.contains(relatedTarget as Node | null)) return;
-    // Whoever only turns to another window comes back to the same word.
-    if (list.current?.contains(document.activeElement)) void words.takeOver();
-    else words.leave();
+    if (!list.current?.contains(relatedTarget as Node | null)) void words.leave(list.current);
   }
 
   function leave() {
@@ -83,7 +80,7 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
   );
 }
 
-function WordRow({ words, word, index }: { words: DoubtfulWords; word: DoubtfulWord; index: number }) {
+function WordRow({ words, word, index }: { words: DoubtfulWords; word: ReadWord; index: number }) {
   const field = useRef<HTMLInputElement>(null);
   const isPresent = words.present.value?.word.id === word.id;
   useEffect(() => {
@@ -116,7 +113,7 @@ function WordRow({ words, word, index }: { words: DoubtfulWords; word: DoubtfulW
 }
 
 /** As the page shows it, with a little of what is around. */
-function WordPicture({ document, word }: { document: OpenDocument; word: DoubtfulWord }) {
+function WordPicture({ document, word }: { document: OpenDocument; word: ReadWord }) {
   const { page, rect } = word;
   const height = 1.4 * rect.height * page.height;
   const scale = (pictureHeight * pixelRatio.value) / height;
