@@ -28,8 +28,6 @@ export const text = texts({
   ofPages: (count: number) => [`of ${count}`, `od ${count}`],
   zoomTo: ['Zoom', 'Uvećanje'],
   percent: ['%', ' %'],
-  previousPage: ['Previous page', 'Prethodna strana'],
-  nextPage: ['Next page', 'Sledeća strana'],
   working: ['Working…', 'U toku…'],
 
   welcome: ['Open a PDF to get started', 'Otvorite PDF za početak'],

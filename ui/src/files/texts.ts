@@ -23,7 +23,6 @@ export const text = texts({
     `Sačuvati izmene u ${serbianCount(count, 'dokumentu', 'dokumenta', 'dokumenata')}?`,
   ],
   saveAll: ['Save all', 'Sačuvaj sve'],
-  untitled: ['Untitled', 'Bez naslova'],
   dontSave: ['Don’t save', 'Ne čuvaj'],
   stillWorking: (title: string) => [
     `“${title}” is still under way. If you close now, its files will be missing or incomplete.`,

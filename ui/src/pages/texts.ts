@@ -1,7 +1,6 @@
 import { englishCount, serbianCount, texts } from '../language/language';
 
 export const text = texts({
-  pages: ['Pages', 'Strane'],
   enlarge: ['Organise pages', 'Uredi strane'],
   selected: (count: number) => [`${count} selected`, `Izabrano: ${count}`],
   rotateLeft: ['Rotate left', 'Rotiraj ulevo'],

@@ -19,14 +19,12 @@ export const text = texts({
   ],
   up: ['Move up', 'Pomeri gore'],
   down: ['Move down', 'Pomeri dole'],
-  remove: ['Remove', 'Ukloni'],
   bookmarks: ['Make a bookmark for each file', 'Napravi obeleživač za svaku datoteku'],
   total: (files: number, pages: number) => [
     `${englishCount(files, 'file')}, ${englishCount(pages, 'page')}`,
     `${serbianCount(files, 'datoteka', 'datoteke', 'datoteka')}, ${serbianCount(pages, 'strana', 'strane', 'strana')}`,
   ],
   combine: ['Choose name and combine…', 'Izaberi ime i spoji…'],
-  create: ['Create', 'Napravi'],
   defaultName: ['Combined.pdf', 'Spojeno.pdf'],
   saved: (name: string) => [`“${name}” is saved.`, `„${name}“ je sačuvan.`],
   notAdded: (name: string, reason: string) => [

@@ -3,7 +3,11 @@ import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../../documents/open-document';
 import { fileName } from '../../documents/file-names';
 import { useDrawingTool } from '../../drawings/draw-tool';
+import { fieldsOf } from '../../forms/fields';
 import { type Placement, askedPlace } from '../../signatures/asked-place';
+import { isSigned } from '../../signatures/signed';
+import { textOf } from '../../text/page-texts';
+import { overlaps } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { useAnswer } from '../../widgets/answer';
 import { Button } from '../../widgets/button';
@@ -13,7 +17,6 @@ import { attempt, notifyFailure } from '../../widgets/notices';
 import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
-import { coveredWord } from './covered-word';
 import { PortalField, portalMisses } from './portal-field';
 import { type Settings, beginFor, boxLanguage, change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
@@ -244,4 +247,17 @@ function Proofs() {
       <CheckField label={text().longTermData} {...bindSetting('hasLongTermData')} />
     </div>
   );
+}
+
+/** A word that others have signed and the box would hide, for which no signature is made there. */
+async function coveredWord(document: OpenDocument, { page, rect }: Placement) {
+  if (!isSigned(document)) return '';
+  // Whoever has put a field there wants it to be filled.
+  const isAsked = fieldsOf(document)
+    .onPage(page)
+    .some(({ field, rect: place }) => field.kind === 'signature' && overlaps(place, rect));
+  const words = isAsked ? '' : ((await textOf(document, page))?.within(rect) ?? '');
+  // People sign on lines, which are often typed. Of many words, the longest is found most easily.
+  const found = words.match(/[\p{L}\p{N}][\p{L}\p{N}.,-]*/gu) ?? [];
+  return found.reduce((longest, word) => (word.length > longest.length ? word : longest), '');
 }
