@@ -50,7 +50,6 @@ export const text = texts({
     'Another program has changed it, or you signed, protected or compressed it under the same name. Saving now would replace that file.',
     'Izmenio ju je drugi program, ili ste je potpisali, zaštitili ili smanjili pod istim imenom. Čuvanje bi sada zamenilo tu datoteku.',
   ],
-  replace: ['Replace', 'Zameni'],
   couldNotOpen: (name: string, reason: string) => [
     `“${name}” could not be opened. ${reason}`,
     `„${name}“ ne može da se otvori. ${reason}`,

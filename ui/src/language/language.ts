@@ -62,6 +62,7 @@ const common = {
   pages: ['Pages', 'Strane'],
   paper: ['Paper', 'Papir'],
   remove: ['Remove', 'Ukloni'],
+  replace: ['Replace', 'Zameni'],
   resolution: ['Resolution', 'Rezolucija'],
   untitled: ['Untitled', 'Bez naslova'],
 } satisfies Entries;

@@ -20,7 +20,6 @@ export const text = texts({
   list: ['List of places', 'Spisak mesta'],
   close: ['Close the search', 'Zatvori pretragu'],
   replacement: ['Replace with', 'Zameni sa'],
-  replace: ['Replace', 'Zameni'],
   replaceAll: ['Replace all', 'Zameni sve'],
   replaced: (count: number) => [
     `${englishCount(count, 'place')} replaced.`,

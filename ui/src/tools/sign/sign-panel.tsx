@@ -162,14 +162,8 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
 
   const index = document.currentPage.value;
   const page = document.pages.value[index]!;
-  const isFull = useSignal(false);
-  useEffect(() => {
-    let isInView = true;
-    isFull.value = false;
-    const tell = (box?: Placement) => isInView && (isFull.value = !box);
-    freeBox(document, page).then(tell, notifyFailure);
-    return () => (isInView = false);
-  }, [page.look]);
+  const fullPage = useAnswer(async () => ((await freeBox(document, page)) ? undefined : page.look), [page.look]);
+  const isFull = fullPage === page.look;
   const number = document.indexOf(place.value?.page) + 1;
   const putHere = async () => {
     isDrawing.value = true;
@@ -194,10 +188,10 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
         {text().putHere(index + 1)}
       </Button>
       <div class="sign-box-hints">
-        <p class={isFull.value ? 'is-off' : 'quiet'}>
+        <p class={isFull ? 'is-off' : 'quiet'}>
           {number ? text().placed(number) : text().drawHint}
         </p>
-        <p class={isFull.value ? 'concern' : 'is-off'}>{text().isFull(index + 1)}</p>
+        <p class={isFull ? 'concern' : 'is-off'}>{text().isFull(index + 1)}</p>
       </div>
     </div>
   );
