@@ -2,8 +2,7 @@ import { texts } from '../language/language';
 
 /** Texts of the frame around the document: toolbar, tabs, start page, preferences. */
 export const text = texts({
-  open: ['Open…', 'Otvori…'],
-  openShort: ['Open', 'Otvori'],
+  openFile: ['Open…', 'Otvori…'],
   undo: ['Undo', 'Opozovi'],
   redo: ['Redo', 'Ponovi'],
   zoomIn: ['Zoom in', 'Uvećaj'],

@@ -2,7 +2,6 @@ import { englishCount, serbianCount, texts } from '../language/language';
 
 /** Texts about opening, saving and closing. */
 export const text = texts({
-  openShort: ['Open', 'Otvori'],
   passwordTitle: ['Password needed', 'Potrebna je lozinka'],
   passwordHint: (name: string) => [
     `“${name}” is protected. Enter its password to open it.`,
@@ -92,5 +91,6 @@ export const text = texts({
   ],
   pictures: ['Pictures', 'Slike'],
   pdfFiles: ['PDF files', 'PDF datoteke'],
+  pageFiles: ['PDF files and pictures', 'PDF datoteke i slike'],
   allFiles: ['All files that can be opened', 'Sve datoteke koje mogu da se otvore'],
 });

@@ -10,7 +10,6 @@ export const text = texts({
   addFiles: ['Add files…', 'Dodaj datoteke…'],
   addFolder: ['Add folder…', 'Dodaj fasciklu…'],
   adding: ['Adding files…', 'Dodavanje datoteka…'],
-  combinable: ['PDF files and pictures', 'PDF datoteke i slike'],
   pages: (count: number) => [englishCount(count, 'page'), serbianCount(count, 'strana', 'strane', 'strana')],
   pagesOf: (name: string) => [`Pages of ${name}`, `Strane iz ${name}`],
   wrongPages: [
