@@ -21,7 +21,7 @@ const zoomMode = (mode: ZoomMode) => () => currentViewer.value?.setMode(mode);
  * the `data-testid` values.
  */
 export const frameActions = {
-  open: { label: () => text().open, icon: 'folder', keys: ['Ctrl+O'], run: chooseAndOpen },
+  open: { label: () => text().openFile, icon: 'folder', keys: ['Ctrl+O'], run: chooseAndOpen },
   save: {
     label: () => text().save,
     icon: 'save',

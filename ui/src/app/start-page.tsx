@@ -24,7 +24,7 @@ export function StartPage() {
           <h1>{text().welcome}</h1>
           <p class="quiet">{text().welcomeHint}</p>
           <Button kind="primary" icon="folder" testId="start-open" onClick={() => void performNamed('open')}>
-            {text().open}
+            {text().openFile}
           </Button>
         </section>
         <StartTools />

@@ -64,7 +64,7 @@ export function Tabs() {
           <Icon name="chevronDown" />
         </MenuButton>
       )}
-      <Button icon="add" title={`${text().openShort} (Ctrl+O)`} onClick={() => void performNamed('open')} />
+      <Button icon="add" title={`${text().open} (Ctrl+O)`} onClick={() => void performNamed('open')} />
     </div>
   );
 }

@@ -2,8 +2,7 @@ import { texts } from '../language/language';
 
 /** Texts of the frame around the document: toolbar, tabs, start page, preferences. */
 export const text = texts({
-  open: ['Open…', 'Otvori…'],
-  openShort: ['Open', 'Otvori'],
+  openFile: ['Open…', 'Otvori…'],
   undo: ['Undo', 'Opozovi'],
   redo: ['Redo', 'Ponovi'],
   zoomIn: ['Zoom in', 'Uvećaj'],
@@ -28,8 +27,6 @@ export const text = texts({
   ofPages: (count: number) => [`of ${count}`, `od ${count}`],
   zoomTo: ['Zoom', 'Uvećanje'],
   percent: ['%', ' %'],
-  previousPage: ['Previous page', 'Prethodna strana'],
-  nextPage: ['Next page', 'Sledeća strana'],
   working: ['Working…', 'U toku…'],
 
   welcome: ['Open a PDF to get started', 'Otvorite PDF za početak'],

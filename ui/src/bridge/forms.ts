@@ -141,15 +141,8 @@ export interface FormEdit extends FormChanged {
 }
 
 /** Stores a value and calculates what follows from it. */
-export const commitField = (
-  documentId: string,
-  page: number,
-  annotIndex: number,
-  patch: FieldPatch,
-) => {
-  const args = { documentId, page, annotIndex, patch, mustSuitFormat: true };
-  return invoke<FormEdit>('commit_and_recompute', args);
-};
+export const commitField = (documentId: string, change: FieldPlace & { patch: FieldPatch }) =>
+  invoke<FormEdit>('commit_and_recompute', { documentId, ...change, mustSuitFormat: true });
 
 /** Once they run, all fields are calculated. */
 export const setFormScriptsEnabled = documentCommand<FormEdit, { enabled: boolean }>(

@@ -1,5 +1,5 @@
 import { computed, effect, untracked } from '@preact/signals';
-import { dragText } from '../text/text-dragging';
+import { keepSelectable } from '../text/text-dragging';
 import type { PageLayer, PageView } from '../viewer/layers';
 import { loadStampFont } from '../fonts/stamp-font';
 import { newElement } from '../widgets/element';
@@ -10,17 +10,6 @@ import { shownOn } from './drafts';
 import { showTextBox } from './text-box';
 import { finishTyping, typing } from './typing';
 import './drawings.css';
-
-/** Highlighted words are selected like others; a click takes the highlighting itself. */
-function selectWords({ viewer, document }: PageView, id: number, event: PointerEvent) {
-  if (event.button !== 0 || event.shiftKey || drawingSelection.keys.peek().has(id)) return;
-  event.stopImmediatePropagation();
-  event.preventDefault();
-  viewer.focus();
-  dragText(viewer, document, event)
-    .then((isSelected) => isSelected || drawingSelection.select([id]))
-    .catch(notifyFailure);
-}
 
 /** The text on the page that is being typed. Stays the same while its look changes. */
 const typedOn = ({ document, page }: PageView) =>
@@ -61,7 +50,7 @@ export const drawingLayer: PageLayer = {
         const one = known ?? new DrawingElement(drawing);
         if (!known) {
           if (drawing.kind === 'highlight' && drawing.points)
-            one.element.addEventListener('pointerdown', (event) => selectWords(view, drawing.id, event));
+            keepSelectable(one.element, view, drawingSelection, drawing.id);
           untracked(() => drawingSelection.attach(viewer, one.element, drawing.id));
         }
         one.show(drawing, page.peek());

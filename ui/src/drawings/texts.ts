@@ -36,7 +36,6 @@ export const text = texts({
   },
   escape: ['Escape ends the tool.', 'Escape završava rad sa alatom.'],
   width: ['Width in points', 'Debljina u tačkama'],
-  opacity: ['Opacity, %', 'Vidljivost, %'],
   size: ['Text size', 'Veličina teksta'],
   angle: ['Angle', 'Ugao'],
   missing: (letters: string) => [

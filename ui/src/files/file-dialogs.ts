@@ -11,6 +11,9 @@ export const endsIn = (path: string, endings: readonly string[]) =>
 
 export const pdfFilter = () => [{ name: text().pdfFiles, extensions: ['pdf'] }];
 
+/** Of which all pages can be taken. */
+export const pageFilter = () => [{ name: text().pageFiles, extensions: ['pdf', ...pictureKinds] }];
+
 export async function chooseFiles(options: OpenDialogOptions): Promise<string[]> {
   return (await window.orvan.shell.openDialog(options)) ?? [];
 }

@@ -209,7 +209,7 @@ function PasswordDialog({ name, problem, close }: {
       title={text().passwordTitle}
       onSubmit={() => close(password.value)}
       onDismiss={close}
-      buttons={<Answers yes={text().openShort} close={close} />}
+      buttons={<Answers yes={text().open} close={close} />}
     >
       <p>{text().passwordHint(name)}</p>
       <PasswordField label={text().password} password={password} autoFocus testId="password" />

@@ -12,7 +12,6 @@ const text = texts({
       ? 'Datoteka s istim imenom već postoji i biće zamenjena.'
       : `Već ${serbianCount(count, 'datoteka ima isto ime i biće zamenjena', 'datoteke imaju ista imena i biće zamenjene', 'datoteka ima ista imena i biće zamenjeno')}.`,
   ],
-  replace: ['Replace', 'Zameni'],
 });
 
 /** For files whose exact names the save dialog has not asked about; commands simply replace them. */

@@ -2,7 +2,6 @@ import { englishCount, serbianCount, texts } from '../language/language';
 
 /** Texts about opening, saving and closing. */
 export const text = texts({
-  openShort: ['Open', 'Otvori'],
   passwordTitle: ['Password needed', 'Potrebna je lozinka'],
   passwordHint: (name: string) => [
     `“${name}” is protected. Enter its password to open it.`,
@@ -23,7 +22,6 @@ export const text = texts({
     `Sačuvati izmene u ${serbianCount(count, 'dokumentu', 'dokumenta', 'dokumenata')}?`,
   ],
   saveAll: ['Save all', 'Sačuvaj sve'],
-  untitled: ['Untitled', 'Bez naslova'],
   dontSave: ['Don’t save', 'Ne čuvaj'],
   stillWorking: (title: string) => [
     `“${title}” is still under way. If you close now, its files will be missing or incomplete.`,
@@ -51,7 +49,6 @@ export const text = texts({
     'Another program has changed it, or you signed, protected or compressed it under the same name. Saving now would replace that file.',
     'Izmenio ju je drugi program, ili ste je potpisali, zaštitili ili smanjili pod istim imenom. Čuvanje bi sada zamenilo tu datoteku.',
   ],
-  replace: ['Replace', 'Zameni'],
   couldNotOpen: (name: string, reason: string) => [
     `“${name}” could not be opened. ${reason}`,
     `„${name}“ ne može da se otvori. ${reason}`,
@@ -94,5 +91,6 @@ export const text = texts({
   ],
   pictures: ['Pictures', 'Slike'],
   pdfFiles: ['PDF files', 'PDF datoteke'],
+  pageFiles: ['PDF files and pictures', 'PDF datoteke i slike'],
   allFiles: ['All files that can be opened', 'Sve datoteke koje mogu da se otvore'],
 });

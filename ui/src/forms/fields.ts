@@ -3,7 +3,7 @@ import { type FormField, type FormListing, listFormFields } from '../bridge/form
 import { contentReading } from '../documents/content-reading';
 import { ofDocument } from '../documents/of-document';
 import type { OpenDocument, Page } from '../documents/open-document';
-import { type Rect, knownPlaces, seenRect } from '../viewer/places';
+import { type Rect, placeTold, seenRect } from '../viewer/places';
 import { text } from './texts';
 
 /** A field with its place on the page as displayed. */
@@ -47,15 +47,20 @@ class Fields {
     }
     return pages;
   });
-  #told?: FormListing;
   #reading;
 
   constructor(private document: OpenDocument) {
     this.#reading = readingOf(document);
-    effect(() => {
-      const told = this.#reading.value.value;
-      // Pages that have moved since then keep what is known of them until there is an answer.
-      if (told && told !== this.#told) this.#place(told);
+    const listed = ({ fields }: FormListing) => fields.map((field) => [field.page, field] as const);
+    placeTold(document, this.#reading.value, listed, (found) => {
+      const sameNames = new Map<string, number>();
+      this.#placed.value = found.map(([field, page, place]) => {
+        const name = `${page.id} ${field.fieldName}`;
+        const among = sameNames.get(name) ?? 0;
+        sameNames.set(name, among + 1);
+        const rect = seenRect(place, 'media', field.rect);
+        return { key: fieldKey(page, field.fieldName, among), among, page, rect, field };
+      });
     });
   }
 
@@ -92,27 +97,6 @@ class Fields {
     const number = this.document.pages.peek().findIndex(({ id }) => id === page.id);
     const isAlike = (one: FormField) => one.page === number && one.fieldName === field.fieldName;
     return listing.fields.filter(isAlike)[among];
-  }
-
-  #place(told: FormListing) {
-    // Most documents have no fields, and need not be asked for their pages.
-    const places = told.fields.length > 0 ? knownPlaces(this.document).value : undefined;
-    const pages = this.document.pages.peek();
-    const sameNames = new Map<string, number>();
-    const placed: PlacedField[] = [];
-    for (const field of told.fields) {
-      const page = pages[field.page];
-      const place = page && places?.get(page.look);
-      // They are about to come.
-      if (!place) return;
-      const name = `${page.id} ${field.fieldName}`;
-      const among = sameNames.get(name) ?? 0;
-      sameNames.set(name, among + 1);
-      const rect = seenRect(place, 'media', field.rect);
-      placed.push({ key: fieldKey(page, field.fieldName, among), among, page, rect, field });
-    }
-    this.#told = told;
-    this.#placed.value = placed;
   }
 }
 

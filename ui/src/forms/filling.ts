@@ -151,7 +151,8 @@ export class Filling {
       const answer = await this.#change(async () => {
         const field = await this.fields.now(placed);
         if (!field) throw new Error(text().fieldIsGone);
-        return commands.commitField(this.document.id, field.page, field.annotIndex, patch);
+        const { page, annotIndex } = field;
+        return commands.commitField(this.document.id, { page, annotIndex, patch });
       });
       if (answer.validationError) return answer.validationError.message;
       // From now on the field shows what the document has made of it.

@@ -17,18 +17,10 @@ export function FormLine({ document }: { document: OpenDocument }) {
   if (!listing || isClosed.value || isSigned(document)) return null;
   const close = () => (isClosed.value = true);
   if (listing.isXfa)
-    return (
-      <StripLine kind="warning" onClose={close}>
-        {text().isXfa}
-      </StripLine>
-    );
+    return <StripLine kind="warning" onClose={close}>{text().isXfa}</StripLine>;
   const whyNotFilled = listing.fields.length > 0 && whyForbidden(document, 'fillForms');
   if (whyNotFilled)
-    return (
-      <StripLine onClose={close}>
-        {text().isForbidden(whyNotFilled)}
-      </StripLine>
-    );
+    return <StripLine onClose={close}>{text().isForbidden(whyNotFilled)}</StripLine>;
   // Scripts only calculate here.
   const hasUse = listing.hasScripts && listing.fields.some(({ calculated }) => calculated);
   if (!hasUse || filling.runsScripts.value) return null;

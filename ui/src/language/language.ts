@@ -49,6 +49,22 @@ const common = {
   password: ['Password', 'Lozinka'],
   page: (number: number) => [`Page ${number}`, `Strana ${number}`],
   allPages: ['All pages', 'Sve strane'],
+  address: ['Address', 'Adresa'],
+  colours: ['Colours', 'Boje'],
+  create: ['Create', 'Napravi'],
+  left: ['Left', 'Levo'],
+  right: ['Right', 'Desno'],
+  matchCase: ['Match case', 'Velika i mala slova'],
+  wholeWord: ['Whole words', 'Cele reči'],
+  nextPage: ['Next page', 'Sledeća strana'],
+  previousPage: ['Previous page', 'Prethodna strana'],
+  opacity: ['Opacity, %', 'Vidljivost, %'],
+  pages: ['Pages', 'Strane'],
+  paper: ['Paper', 'Papir'],
+  remove: ['Remove', 'Ukloni'],
+  replace: ['Replace', 'Zameni'],
+  resolution: ['Resolution', 'Rezolucija'],
+  untitled: ['Untitled', 'Bez naslova'],
 } satisfies Entries;
 
 /**

@@ -1,5 +1,5 @@
 import * as commands from '../bridge/pages';
-import { chooseFiles, choosePdfToWrite, pictureKinds } from '../files/file-dialogs';
+import { chooseFiles, choosePdfToWrite, pageFilter } from '../files/file-dialogs';
 import { writeNamed } from '../files/writing';
 import { notifyWritten } from '../files/written-files';
 import type { OpenDocument } from '../documents/open-document';
@@ -13,10 +13,6 @@ import { describePages } from './page-ranges';
 import { leftOut } from './taken-pages';
 import { text } from './texts';
 
-const combinableFiles = () => [
-  { name: text().filesToInsert, extensions: ['pdf', ...pictureKinds] },
-];
-
 export const whyNotArranged = (document: OpenDocument) => whyNotChanged(document, 'assemble');
 
 /** New pages go behind the selected ones, or behind the one being read. */
@@ -25,7 +21,7 @@ function placeAfter(document: OpenDocument, selected: number[]) {
 }
 
 async function insertFromFile(document: OpenDocument, selected: number[]) {
-  const [path] = await chooseFiles({ filters: combinableFiles() });
+  const [path] = await chooseFiles({ filters: pageFilter() });
   if (!path) return;
   const place = placeAfter(document, selected);
   const count = await edits.insertFiles(document, place, [path]);
@@ -33,7 +29,7 @@ async function insertFromFile(document: OpenDocument, selected: number[]) {
 }
 
 async function replace(document: OpenDocument, selected: number[]) {
-  const [path] = await chooseFiles({ filters: combinableFiles() });
+  const [path] = await chooseFiles({ filters: pageFilter() });
   if (!path) return;
   const count = await edits.replacePages(document, selected[0]!, selected.length, path);
   notify(text().replaced(describePages(selected), count));

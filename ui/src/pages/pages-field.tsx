@@ -5,7 +5,6 @@ import { selectedIndices } from './page-edits';
 import { describePages, pagesIn, parsePageRanges } from './page-ranges';
 
 const text = texts({
-  pages: ['Pages', 'Strane'],
   hint: [
     'For example 1-3, 5. Leave empty for all pages.',
     'Na primer 1-3, 5. Ostavite prazno za sve strane.',

@@ -1,7 +1,6 @@
 import { englishCount, serbianCount, texts } from '../language/language';
 
 export const text = texts({
-  pages: ['Pages', 'Strane'],
   enlarge: ['Organise pages', 'Uredi strane'],
   selected: (count: number) => [`${count} selected`, `Izabrano: ${count}`],
   rotateLeft: ['Rotate left', 'Rotiraj ulevo'],
@@ -14,7 +13,6 @@ export const text = texts({
   moveToStart: ['Move towards the start', 'Pomeri ka početku'],
   moveToEnd: ['Move towards the end', 'Pomeri ka kraju'],
   more: ['More for pages', 'Još za strane'],
-  filesToInsert: ['PDF files and pictures', 'PDF datoteke i slike'],
   notInserted: (name: string, reason: string) => [
     `“${name}” was not inserted. ${reason}`,
     `„${name}“ nije umetnut. ${reason}`,

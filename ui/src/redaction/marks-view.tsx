@@ -1,4 +1,5 @@
 import { useSignal } from '@preact/signals';
+import { activeDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
 import { fieldsOf, nameOf } from '../forms/fields';
 import { pagesTyped, wrongPages } from '../pages/pages-field';
@@ -6,12 +7,16 @@ import { textOf } from '../text/page-texts';
 import { wholePage } from '../viewer/places';
 import { useAnswer } from '../widgets/answer';
 import { Button } from '../widgets/button';
+import { showDialog } from '../widgets/dialog';
 import { TextField, bind } from '../widgets/field';
-import { attempt } from '../widgets/notices';
+import { attempt, notifyFailure } from '../widgets/notices';
 import { showPlace } from '../viewer/viewer-view';
-import { askToBlackOut } from './black-out-dialog';
+import { TaskDialog } from '../widgets/task-dialog';
+import { openToolPanel } from '../workspace/places';
+import { showTool } from '../workspace/use-tool';
+import { blackOut } from './applying';
 import { hasDraft, markDraft, putFrameInMiddle } from './mark-tool';
-import { type PlacedMark, holds, markPages, marksOf } from './marks';
+import { type PlacedMark, countPages, holds, markPages, marksOf } from './marks';
 import { PlaceList } from './place-list';
 import { text } from './texts';
 
@@ -55,6 +60,35 @@ export function MarksView({ document }: { document: OpenDocument }) {
   );
 }
 
+/** What has come of it stands in the panel, which comes back for it. */
+function showOutcome(document: OpenDocument) {
+  const outcome = marksOf(document).outcome.peek();
+  if (activeDocument.peek() === document) {
+    if (openToolPanel.peek() !== 'redact') showTool('redact');
+  } else if (outcome?.kind === 'refused') notifyFailure(outcome.failure, blackOut, document);
+}
+
+function askToBlackOut(document: OpenDocument) {
+  const marks = marksOf(document);
+  const all = marks.all.peek() ?? [];
+  return showDialog((close) => (
+    <TaskDialog
+      title={text().title}
+      confirm={text().title}
+      isForGood
+      document={document}
+      close={close}
+      run={async () => {
+        await blackOut(document);
+        showOutcome(document);
+        return true;
+      }}
+    >
+      <p>{text().question(marks.countPlaces(all), countPages(all))} {text().forGood}</p>
+    </TaskDialog>
+  ));
+}
+
 function WholePages({ document }: { document: OpenDocument }) {
   const typed = useSignal('');
   const count = document.pages.value.length;
@@ -79,9 +113,7 @@ function WholePages({ document }: { document: OpenDocument }) {
         problem={pages ? undefined : wrongPages(count)}
         {...bind(typed)}
       />
-      <Button type="submit" kind="outlined" disabled={!indices}>
-        {text().markThese}
-      </Button>
+      <Button type="submit" kind="outlined" disabled={!indices}>{text().markThese}</Button>
     </form>
   );
 }
@@ -106,9 +138,7 @@ function MarkList({ document, marks: all }: { document: OpenDocument; marks: rea
       <header class="in-row">
         <h3>{text().list}</h3>
         <span class="spacer" />
-        <Button onClick={() => void marks.remove(all)}>
-          {text().deleteAll}
-        </Button>
+        <Button onClick={() => void marks.remove(all)}>{text().deleteAll}</Button>
       </header>
       <PlaceList
         document={document}

@@ -62,9 +62,7 @@ function Properties({ document, outcome: { properties, withoutProperties } }: Of
   return (
     <>
       <p>{text().properties(properties)}</p>
-      <Next onClick={() => removeProperties(document)}>
-        {text().clearProperties}
-      </Next>
+      <Next onClick={() => removeProperties(document)}>{text().clearProperties}</Next>
     </>
   );
 }
@@ -83,14 +81,8 @@ function Done({ document, outcome }: Of<'done'>) {
       <p>{text().elsewhere}</p>
       <Unsearched names={unsearched} />
       <Properties document={document} outcome={outcome} />
-      {hidden && (
-        <Next onClick={() => useTool(hidden)}>
-          {text().hidden}
-        </Next>
-      )}
-      <Next onClick={() => saveAs(document)}>
-        {text().saveAs}
-      </Next>
+      {hidden && <Next onClick={() => useTool(hidden)}>{text().hidden}</Next>}
+      <Next onClick={() => saveAs(document)}>{text().saveAs}</Next>
       <p class="quiet">{text().undoHint}</p>
     </div>
   );
@@ -132,9 +124,7 @@ function Refused({ document, outcome: { failure, obstacles, pages, unsearched } 
       {obstacle && (
         <>
           <p>{text().crossing(number, shown.value + 1, count)}</p>
-          <Next onClick={showNext}>
-            {text().show(count)}
-          </Next>
+          <Next onClick={showNext}>{text().show(count)}</Next>
           <Next testId="redact-cover" onClick={() => coverObstacles(document, obstacles)}>
             {text().cover(count)}
           </Next>

@@ -53,8 +53,6 @@ export const text = texts({
     dates: ['Dates', 'Datume'],
     jmbg: ['JMBG numbers', 'JMBG'],
   },
-  wholeWord: ['Whole words', 'Cele reči'],
-  matchCase: ['Match case', 'Velika i mala slova'],
   searching: ['Searching…', 'Pretraga je u toku…'],
   notFound: ['Not found.', 'Nije nađeno.'],
   missing: (words: readonly string[]) => [
@@ -102,7 +100,6 @@ export const text = texts({
     'When you save, what lies under the black is gone from the file.',
     'Kad sačuvate dokument, ono što je ispod crnog nestaje iz datoteke.',
   ],
-  confirm: ['Black out', 'Zacrni'],
   done: (count: number, pageCount: number) => [
     `${places(count)} on ${pages(pageCount)} ${count === 1 ? 'was' : 'were'} removed.`,
     `${serbianCount(count, 'mesto uklonjeno', 'mesta uklonjena', 'mesta uklonjeno')} na ${naStranama(pageCount)}.`,

@@ -80,7 +80,7 @@ function SearchRow({ search }: { search: Search }) {
       <div class="search-ends">
         <Button
           icon="replace"
-          title={`${text().replacing} (Ctrl+H)`}
+          title={`${text().replace} (Ctrl+H)`}
           pressed={search.isReplacing.value}
           onClick={() => search.switchReplacing()}
         />
@@ -127,9 +127,7 @@ function Note({ search }: { search: Search }) {
     <div class="search-note in-row">
       <p class="quiet" role="status">{note}</p>
       {search.isWithoutText.value && !whyNotChanged(search.document) && (
-        <Button onClick={() => showTool('recognize-text')}>
-          {text().recognize}
-        </Button>
+        <Button onClick={() => showTool('recognize-text')}>{text().recognize}</Button>
       )}
     </div>
   );

@@ -5,8 +5,6 @@ export const text = texts({
   search: ['Search in the document', 'Traži u dokumentu'],
   next: ['Next place', 'Sledeće mesto'],
   previous: ['Previous place', 'Prethodno mesto'],
-  matchCase: ['Match case', 'Velika i mala slova'],
-  wholeWord: ['Whole words', 'Cele reči'],
   count: (index: number, count: number) => [
     `${formatNumber(index)} of ${formatNumber(count)}`,
     `${formatNumber(index)} od ${formatNumber(count)}`,
@@ -21,9 +19,7 @@ export const text = texts({
   fromEnd: ['Reached the beginning, went on from the end', 'Posle početka nastavljeno od kraja'],
   list: ['List of places', 'Spisak mesta'],
   close: ['Close the search', 'Zatvori pretragu'],
-  replacing: ['Replace', 'Zameni'],
   replacement: ['Replace with', 'Zameni sa'],
-  replace: ['Replace', 'Zameni'],
   replaceAll: ['Replace all', 'Zameni sve'],
   replaced: (count: number) => [
     `${englishCount(count, 'place')} replaced.`,

@@ -1,7 +1,10 @@
 import type { OpenDocument } from '../documents/open-document';
 import { followOnPages } from '../viewer/dragging';
+import type { PageView } from '../viewer/layers';
 import type { PagePoint } from '../viewer/places';
+import type { ThingSelection } from '../viewer/thing-selection';
 import type { Viewer } from '../viewer/viewer';
+import { notifyFailure } from '../widgets/notices';
 import type { PageText, Pointed } from './page-text';
 import { textOf } from './page-texts';
 import { type PointedText, selectAsIs, selectBetween, selectedText } from './text-selection';
@@ -76,4 +79,21 @@ export async function dragText(viewer: Viewer, document: OpenDocument, event: Po
   await work;
   if (!isReleased && former) selectAsIs(former);
   return isReleased && selectedText.peek() !== undefined;
+}
+
+/** Words under this mark are selected like all others: only a click takes the mark itself. */
+export function keepSelectable<Key>(
+  mark: HTMLElement,
+  { viewer, document }: PageView,
+  selection: ThingSelection<Key>,
+  key: Key,
+) {
+  mark.addEventListener('pointerdown', (event) => {
+    // Once it is selected, it can be moved.
+    if (event.button !== 0 || event.shiftKey || selection.keys.peek().has(key)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    viewer.focus();
+    dragText(viewer, document, event).then((hasText) => hasText || selection.select([key]), notifyFailure);
+  });
 }

@@ -3,7 +3,8 @@
 // - A *layer* (this file) shows things on every page that is near the screen.
 // - A *page tool* (page-tool.ts) owns pointer, cursor and keys while it is in use. There is always
 //   exactly one; the plain pointer is the one that Escape returns to.
-// - *Places* (places.ts) converts between what commands measure and what is seen.
+// - *Places* (places.ts) converts between what commands measure and what is seen; `placeTold` does so
+//   for all that a command lists.
 // - `followOnPages` (dragging.ts) follows the pointer over pages, `AreaFrame` (area-frame.ts) is a
 //   rectangle with handles, `ThingSelection` (thing-selection.ts) selects things on pages.
 //
@@ -15,19 +16,12 @@
 //
 //   export const linkLayer: PageLayer = {
 //     kind: 'annotations',
-//     show({ document, page, index, element }) {
+//     show({ document, page, element }) {
+//       // Runs anew whenever the page or its links have changed.
 //       return effect(() => {
-//         const shown = page.value;   // runs anew whenever the page has changed
-//         Promise.all([placeOf(document, shown), listLinks(document.id, index.peek())]).then(
-//           ([place, links]) => {
-//             if (!place || page.peek() !== shown) return;   // too late: the page changed meanwhile
-//             element.replaceChildren(...links.map((link) => {
-//               const anchor = window.document.createElement('a');
-//               anchor.tabIndex = 0;
-//               putAt(anchor, seenRect(place, 'mediaUnturned', link.rect));
-//               return anchor;
-//             }));
-//           }, notifyFailure);
+//         const links = linksOf(document).all.value ?? [];
+//         const here = links.filter((link) => link.page.id === page.value.id);
+//         element.replaceChildren(...here.map(({ rect }) => elementAt(rect, 'page-link')));
 //       });
 //     },
 //   };

@@ -157,6 +157,36 @@ export const knownPlaces = ofDocument((document): ReadonlySignal<Places> => {
   return known(document);
 });
 
+/**
+ * Things that a command tells of by the numbers of their pages, with where these lie: `show` gets them
+ * whenever others are told. Pages that move meanwhile keep what is known of them until there is an answer.
+ */
+export function placeTold<Told, Thing>(
+  document: OpenDocument,
+  told: ReadonlySignal<Told | undefined>,
+  listed: (told: Told) => readonly (readonly [page: number, thing: Thing])[],
+  show: (placed: (readonly [thing: Thing, page: Page, place: PagePlace])[]) => void,
+) {
+  let shown: Told | undefined;
+  effect(() => {
+    const now = told.value;
+    if (!now || now === shown) return;
+    const things = listed(now);
+    // Most documents have none, and need not be asked for their pages.
+    const places = things.length > 0 ? knownPlaces(document).value : undefined;
+    const pages = document.pages.peek();
+    const placed = things.flatMap(([number, thing]) => {
+      const page = pages[number];
+      const place = page && places?.get(page.look);
+      return place ? [[thing, page, place] as const] : [];
+    });
+    // The others are about to come.
+    if (placed.length < things.length) return;
+    shown = now;
+    show(placed);
+  });
+}
+
 /** The page has changed, but not where it lies: nobody needs to ask for that. */
 export function keepPlace(document: OpenDocument, former: Page, changed: Page) {
   const places = known(document);

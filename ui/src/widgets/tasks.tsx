@@ -27,6 +27,13 @@ export function beginTask(task: Task) {
   };
 }
 
+/** Keys are kept back meanwhile, so that they find the place that they are meant for. */
+export function keepKeysUntil(document: OpenDocument, opened: Promise<unknown>) {
+  // Long work, such as recognition, lets nothing be written until it has ended.
+  if (!tasks.peek().some((task) => task.document === document)) keysWaitFor(opened);
+  return opened;
+}
+
 /** The tasks that go on in the background, each with the way back to its dialog. */
 export function BackgroundTasks() {
   return tasks.value

@@ -8,10 +8,6 @@ export default {
     'Mogu da se dodaju samo PDF datoteke i slike.',
   ],
   'This page has an attachment that is locked with a password.': 'Ova strana ima prilog zaključan lozinkom.',
-  'Bookmark page index {} is out of range (document has {} pages).': [
-    'A bookmark leads to a page that does not exist.',
-    'Obeleživač vodi na stranu koja ne postoji.',
-  ],
   'Nothing to convert.': 'Nema ničega za pretvaranje.',
   'Documents of more than 65,536 pages cannot be split or combined.':
     'Dokumenti sa više od 65.536 strana ne mogu da se dele ni spajaju.',

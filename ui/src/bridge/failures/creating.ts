@@ -1,17 +1,8 @@
 import type { FailureTexts } from '../failure-text';
 
 export default {
-  'Page size must be positive.': [
-    'A page must be wider and higher than nothing.',
-    'Širina i visina strane moraju biti veće od nule.',
-  ],
   'Nothing was scanned.': 'Ništa nije skenirano.',
   'Could not read a scanned page.': 'Skenirana strana ne može da se pročita.',
-  'Not a OrvanPDF temporary file.': [
-    'This is no temporary file of OrvanPDF.',
-    'To nije privremena datoteka programa OrvanPDF.',
-  ],
-  'Unknown capture mode.': ['This kind of screenshot is not known.', 'Nepoznata vrsta snimka ekrana.'],
   'Could not access the clipboard.': [
     'The clipboard cannot be used now.',
     'Ostava sada ne može da se koristi.',

@@ -10,12 +10,4 @@ export default {
     'The picture of the page could not be made: {}',
     'Slika strane nije mogla da se napravi: {}',
   ],
-  'DPI must be greater than 0.': [
-    'The resolution must be more than 0.',
-    'Rezolucija mora da bude veća od 0.',
-  ],
-  'DPI must not exceed 1200.': [
-    'The resolution must be no more than 1200.',
-    'Rezolucija ne sme da bude veća od 1200.',
-  ],
 } satisfies FailureTexts;

@@ -45,20 +45,13 @@ export default {
     'Nijedan font na ovom računaru nema ove znakove, pa se umesto njih vide kvadratići: {}',
   'The value must be a date, such as {}.': 'Vrednost mora da bude datum, na primer {}.',
   'The value must be a time, such as {}.': 'Vrednost mora da bude vreme, na primer {}.',
-  "This field type can't be created.": [
-    "A field of this kind can't be made.",
-    'Polje ove vrste ne može da se napravi.',
-  ],
   '"Off" can\'t be used as an export value.': [
     '“Off” can’t be the value when chosen: it stands for “not chosen”.',
     '„Off“ ne može da bude vrednost kad je izabrano: to znači „nije izabrano“.',
   ],
   "The field name can't be empty.": ['The field needs a name.', 'Polje mora da ima ime.'],
-  'Only buttons have captions.': 'Samo dugmad imaju natpis.',
   'The button has no valid rectangle.': [
     'The button has no place on the page.',
     'Dugme nema svoje mesto na strani.',
   ],
-  'Nothing to move.': 'Nema šta da se pomeri.',
-  'Invalid tab order.': ['This order of the fields is not possible.', 'Taj redosled polja nije moguć.'],
 } satisfies FailureTexts;

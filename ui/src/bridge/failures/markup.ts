@@ -23,26 +23,15 @@ export default {
     'Could not save the annotated PDF: {}',
     'Annotation task failed: {}',
   ),
-  'No header/footer to update.': [
-    'The document has no header or footer that could be changed.',
-    'Dokument nema zaglavlje ni podnožje koje bi moglo da se izmeni.',
-  ],
-  'No header/footer to delete.': [
-    'The document has no header or footer that could be removed.',
-    'Dokument nema zaglavlje ni podnožje koje bi moglo da se ukloni.',
-  ],
-  'Header/footer entry not found.': [
-    'That header or footer no longer exists.',
-    'To zaglavlje ili podnožje više ne postoji.',
-  ],
+  ...alike(
+    ['That header or footer no longer exists.', 'To zaglavlje ili podnožje više ne postoji.'],
+    'Header/footer entry not found.',
+    'No header/footer to update.',
+    'No header/footer to delete.',
+  ),
   'Could not remove a header/footer object.': [
     'The header or footer could not be removed.',
     'Zaglavlje ili podnožje nije moglo da se ukloni.',
-  ],
-  'A text watermark needs some text.': ['Enter the text of the watermark.', 'Upišite tekst vodenog žiga.'],
-  'An image watermark needs image data.': [
-    'Choose a picture for the watermark.',
-    'Izaberite sliku za vodeni žig.',
   ],
   ...alike(
     ['The picture for the watermark cannot be read.', 'Slika za vodeni žig ne može da se pročita.'],
@@ -50,10 +39,6 @@ export default {
     'Could not read the watermark image.',
     'The watermark image is empty.',
   ),
-  'Unknown watermark kind: {}': [
-    'This kind of watermark is not known: {}',
-    'Nepoznata vrsta vodenog žiga: {}',
-  ],
   ...alike(
     ['The watermark could not be put on the pages.', 'Vodeni žig nije mogao da se stavi na strane.'],
     'Could not place the watermark.',

@@ -11,10 +11,6 @@ export default {
     'The data for this language are missing: {}',
     'Nedostaju podaci za ovaj jezik: {}',
   ],
-  'Downsample DPI must be between 50 and 1200.': [
-    'The resolution must be between 50 and 1200 dpi.',
-    'Rezolucija mora da bude između 50 i 1200 dpi.',
-  ],
   'Select at least one page.': ['Choose at least one page.', 'Izaberite bar jednu stranu.'],
   'The document was changed while its text was being recognized. Please try again.':
     'Dokument je izmenjen dok se prepoznavao tekst. Pokušajte ponovo.',
@@ -60,7 +56,6 @@ export default {
     'U toj datoteci nema podataka za jezik.',
   ],
 
-  'No corrections were provided.': ['Nothing was corrected.', 'Ništa nije ispravljeno.'],
   'The corrected text cannot be empty.': 'Ispravljeni tekst ne može da bude prazan.',
   'Could not find the recognized word to correct.': [
     'That word is no longer on the page.',

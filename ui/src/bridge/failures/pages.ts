@@ -29,26 +29,6 @@ export default {
     'The change was not made, because it could not have been undone.',
     'Izmena nije sprovedena, jer ne bi mogla da se opozove.',
   ],
-  'Order must list every page once.': ['The pages could not be moved.', 'Strane nisu mogle da se pomere.'],
-  'Invalid page order.': ['The pages could not be moved.', 'Strane nisu mogle da se pomere.'],
-  'No pages selected.': 'Nijedna strana nije izabrana.',
-  'Nothing selected to replace.': [
-    'Choose the pages to be replaced.',
-    'Izaberite strane koje treba zameniti.',
-  ],
-  'Page range out of bounds.': ['The document has no such pages.', 'Dokument nema takve strane.'],
-  'EveryN must be at least 1.': [
-    'Each file needs at least one page.',
-    'Svaka datoteka mora da ima bar jednu stranu.',
-  ],
-  'Invalid range {}: start must not exceed end.': [
-    '{} is no range: the first page comes after the last one.',
-    '{} nije opseg: prva strana je iza poslednje.',
-  ],
-  'Range {} is out of bounds (document has {} pages).': [
-    'The document has no pages {}: it ends with page {}.',
-    'Dokument nema strane {}: završava se stranom {}.',
-  ],
   'Could not copy a page into the {} PDF.': [
     'One of the pages could not be taken over.',
     'Jedna strana nije mogla da se prenese.',

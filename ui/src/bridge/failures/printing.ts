@@ -7,12 +7,10 @@ export default {
     'Za štampanje ovog PDF-a potrebna je lozinka koja ukida ograničenja.',
   ],
   'Could not open printer settings: {}': 'Podešavanja štampača nisu otvorena: {}',
-  'Poster tile {}': 'Delovi postera nisu ispravni.',
   'Poster tiling is currently available with native Windows printing only.':
     'Štampanje postera u delovima zasad je moguće samo na Windowsu.',
   'Choose a printer before printing.': 'Prvo izaberite štampač.',
   'There are no printable sheets.': ['There is nothing to print.', 'Nema šta da se štampa.'],
-  'Printable sheet {}': 'Listovi za štampanje nisu ispravni.',
   ...alike(
     ['The computer’s print service cannot be used: {}', 'Servis za štampanje ne može da se koristi: {}'],
     'Could not run lp: {}',

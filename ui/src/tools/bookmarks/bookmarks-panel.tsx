@@ -184,7 +184,7 @@ function Bookmark({ bookmarks, row, list, drop, canChange, isPresent }: {
         ) : (
           <>
             <span class="bookmark-title one-line" title={entry.title}>
-              {entry.title || text().nameless}
+              {entry.title || text().untitled}
             </span>
             <span class="quiet">{entry.page + 1}</span>
           </>

@@ -10,7 +10,6 @@ export const text = texts({
     'Idite na stranu i pritisnite + da dodate prvi.',
   ],
   loading: ['Reading the bookmarks…', 'Obeleživači se učitavaju…'],
-  nameless: ['Untitled', 'Bez naslova'],
   name: ['Title of the bookmark', 'Naslov obeleživača'],
   keys: [
     'Alt and the arrow keys move the selected bookmark.',

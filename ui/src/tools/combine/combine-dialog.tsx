@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { chooseFiles, chooseFolder, choosePdfToWrite, pictureKinds } from '../../files/file-dialogs';
+import { chooseFiles, chooseFolder, choosePdfToWrite, pageFilter } from '../../files/file-dialogs';
 import { useDropTarget } from '../../files/dropping';
 import { openFiles, openNewDocument } from '../../files/opening';
 import { notifyWritten } from '../../files/written-files';
@@ -30,8 +30,6 @@ import {
 } from './sources';
 import { text } from './texts';
 import './combine.css';
-
-const extensions = ['pdf', ...pictureKinds];
 
 export function showCombineDialog(document: OpenDocument | undefined) {
   return showDialog<void>((close) => <CombineDialog document={document} close={close} />);
@@ -87,8 +85,7 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
     const folder = await chooseFolder();
     return folder ? filesInFolder(folder) : [];
   };
-  const chooseSingly = () =>
-    chooseFiles({ multiple: true, filters: [{ name: text().combinable, extensions }] });
+  const chooseSingly = () => chooseFiles({ multiple: true, filters: pageFilter() });
 
   async function run(_: unknown, _cancelled: AbortSignal, isInBackground: () => boolean) {
     const { name, folder } = sources.value[0]!;

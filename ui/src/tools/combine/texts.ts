@@ -10,7 +10,6 @@ export const text = texts({
   addFiles: ['Add files…', 'Dodaj datoteke…'],
   addFolder: ['Add folder…', 'Dodaj fasciklu…'],
   adding: ['Adding files…', 'Dodavanje datoteka…'],
-  combinable: ['PDF files and pictures', 'PDF datoteke i slike'],
   pages: (count: number) => [englishCount(count, 'page'), serbianCount(count, 'strana', 'strane', 'strana')],
   pagesOf: (name: string) => [`Pages of ${name}`, `Strane iz ${name}`],
   wrongPages: [
@@ -19,14 +18,12 @@ export const text = texts({
   ],
   up: ['Move up', 'Pomeri gore'],
   down: ['Move down', 'Pomeri dole'],
-  remove: ['Remove', 'Ukloni'],
   bookmarks: ['Make a bookmark for each file', 'Napravi obeleživač za svaku datoteku'],
   total: (files: number, pages: number) => [
     `${englishCount(files, 'file')}, ${englishCount(pages, 'page')}`,
     `${serbianCount(files, 'datoteka', 'datoteke', 'datoteka')}, ${serbianCount(pages, 'strana', 'strane', 'strana')}`,
   ],
   combine: ['Choose name and combine…', 'Izaberi ime i spoji…'],
-  create: ['Create', 'Napravi'],
   defaultName: ['Combined.pdf', 'Spojeno.pdf'],
   saved: (name: string) => [`“${name}” is saved.`, `„${name}“ je sačuvan.`],
   notAdded: (name: string, reason: string) => [

@@ -1,11 +1,10 @@
 import { effect, signal } from '@preact/signals';
 import { isMereDrawing } from '../../bridge/comments';
 import { whoHasNotSigned } from '../../signatures/signed-comments';
-import { dragText } from '../../text/text-dragging';
+import { keepSelectable } from '../../text/text-dragging';
 import { type PageLayer, type PageView, svgElement } from '../../viewer/layers';
 import { type Rect, elementAt, putAt } from '../../viewer/places';
 import { newElement } from '../../widgets/element';
-import { notifyFailure } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';
 import { type CommentMark, type CommentMarks, commentMarksOf } from './comment-marks';
 import { commentsOf } from './comments';
@@ -38,7 +37,7 @@ function strokesWithin(whole: Rect, strokes: CommentMark['strokes']) {
 }
 
 /** One thing, however many lines of text it covers. */
-function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: CommentMark) {
+function newMark(view: PageView, marks: CommentMarks, mark: CommentMark) {
   const { key, rect, lines, strokes } = mark;
   const { id, kind, contents, quads, isSolid } = mark.thread.root;
   const selection = marks.selection.peek();
@@ -46,18 +45,10 @@ function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: Comm
   element.dataset.kind = isSolid ? 'solid' : kind;
   element.dataset.comment = id;
   const { thread } = mark;
-  element.title = contents && [contents, whoHasNotSigned(document, thread, thread.root)].join('\n').trim();
+  element.title = contents && [contents, whoHasNotSigned(view.document, thread, thread.root)].join('\n').trim();
   element.append(...(strokes.length > 0 ? [strokesWithin(rect, strokes)] : linesWithin(rect, lines)));
-  // What is marked can still be selected as text; the mark itself moves once it is selected.
-  const pressText = (event: PointerEvent) => {
-    if (event.button !== 0 || event.shiftKey || selection.keys.peek().has(key)) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    viewer.focus();
-    dragText(viewer, document, event).then((hasText) => hasText || selection.select([key]), notifyFailure);
-  };
-  if (quads.length > 0) element.addEventListener('pointerdown', pressText);
-  selection.attach(viewer, element, key);
+  if (quads.length > 0) keepSelectable(element, view, selection, key);
+  selection.attach(view.viewer, element, key);
   if (isMereDrawing(mark.thread)) return element;
   element.addEventListener('click', () => showTool('comments'));
   element.addEventListener('keydown', (event) => {

@@ -1,10 +1,18 @@
-import { computed, effect, signal } from '@preact/signals';
+import { computed, signal } from '@preact/signals';
 import { type CommentItem, type CommentThread, isMereDrawing, isWordless } from '../../bridge/comments';
 import { ofDocument } from '../../documents/of-document';
-import type { OpenDocument } from '../../documents/open-document';
+import type { OpenDocument, Page } from '../../documents/open-document';
 import { whyNotChanged } from '../../signatures/signed';
 import { select } from '../../viewer/page-tool';
-import { type Rect, framedRect, knownPlaces, seenPoints, seenRect } from '../../viewer/places';
+import {
+  type PagePlace,
+  type Rect,
+  framedRect,
+  knownPlaces,
+  placeTold,
+  seenPoints,
+  seenRect,
+} from '../../viewer/places';
 import { type Thing, ThingSelection, type Things } from '../../viewer/thing-selection';
 import { attempt } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';
@@ -45,7 +53,6 @@ export class CommentMarks {
   #called = signal<string | undefined>(undefined);
   #calling = { clear: () => (this.#called.value = undefined) };
   #comments: Comments;
-  #placed?: readonly CommentThread[];
   /** On their way into the document, as long as changes are under way. */
   #sent = new Map<string, Rect>();
   #underWay = 0;
@@ -54,10 +61,11 @@ export class CommentMarks {
 
   constructor(private document: OpenDocument) {
     this.#comments = commentsOf(document);
-    effect(() => {
-      const threads = this.#comments.marked.value;
-      // Pages that have moved since then keep what is known of them until there is an answer.
-      if (threads && threads !== this.#placed) this.#place(threads);
+    const listed = (threads: readonly CommentThread[]) =>
+      threads.map((thread) => [thread.root.page, thread] as const);
+    placeTold(document, this.#comments.marked, listed, (found) => {
+      this.all.value = found.map((one) => this.#markOf(...one));
+      if (this.#underWay === 0) this.#forgetSent();
     });
   }
 
@@ -96,26 +104,14 @@ export class CommentMarks {
     return this.all.peek().find((mark) => mark.key === key);
   }
 
-  #place(threads: readonly CommentThread[]) {
-    const marks: CommentMark[] = [];
-    // Most documents have none, and need not be asked for their pages.
-    const places = threads.length > 0 ? knownPlaces(this.document).value : undefined;
-    for (const thread of threads) {
-      const { root } = thread;
-      const page = this.document.pages.peek()[root.page];
-      const place = page && places?.get(page.look);
-      // They are about to come.
-      if (!place) return;
-      const key = keyOf(this.document, root);
-      const rect = seenRect(place, 'media', root.rect);
-      const lines = root.quads.map((quad) => seenRect(place, 'media', quad));
-      const strokes = (root.strokes ?? []).map((points) => seenPoints(place, 'media', points));
-      const movedLook = this.#sent.has(key) ? page.look : this.#find(key)?.movedLook;
-      marks.push({ key, page, rect, lines: lines.length > 0 ? lines : [rect], strokes, thread, movedLook });
-    }
-    this.all.value = marks;
-    this.#placed = threads;
-    if (this.#underWay === 0) this.#forgetSent();
+  #markOf(thread: CommentThread, page: Page, place: PagePlace): CommentMark {
+    const { root } = thread;
+    const key = keyOf(this.document, root);
+    const rect = seenRect(place, 'media', root.rect);
+    const lines = root.quads.map((quad) => seenRect(place, 'media', quad));
+    const strokes = (root.strokes ?? []).map((points) => seenPoints(place, 'media', points));
+    const movedLook = this.#sent.has(key) ? page.look : this.#find(key)?.movedLook;
+    return { key, page, rect, lines: lines.length > 0 ? lines : [rect], strokes, thread, movedLook };
   }
 
   #forgetSent() {

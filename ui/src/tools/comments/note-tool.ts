@@ -5,9 +5,9 @@ import { type PageTool, type TakenBy, activeTool, startPageTool } from '../../vi
 import { type PagePoint, framedRect, placeOf } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
+import { keepKeysUntil } from '../../widgets/tasks';
 import { showTool } from '../../workspace/use-tool';
 import { commentsOf } from './comments';
-import { keepKeysUntil } from './opening';
 
 /** Of the icon that stands for a note, in points. */
 const size = { width: 20, height: 18 };

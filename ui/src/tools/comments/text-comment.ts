@@ -1,3 +1,4 @@
+import { keepKeysUntil } from '../../widgets/tasks';
 import type { PageAction } from '../tool';
 import { activeDocument } from '../../documents/documents';
 import { canUseText, selectedAreas, selectedText } from '../../text/text-selection';
@@ -6,7 +7,6 @@ import { framedRect, placeOf } from '../../viewer/places';
 import { refuse } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';
 import { commentsOf } from './comments';
-import { keepKeysUntil } from './opening';
 import { text } from './texts';
 
 /** Highlights the selected lines and asks for the words. */

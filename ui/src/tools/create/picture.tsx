@@ -1,7 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { Size } from '../../bridge/boxes';
-import { addCombineSource } from '../../bridge/combine';
 import { createPdfFromPicture } from '../../bridge/create';
 import { closePdf } from '../../bridge/documents';
 import { failureText } from '../../bridge/failure-text';
@@ -15,7 +14,7 @@ import { isDialogOpen } from '../../widgets/dialog';
 import { Failure } from '../../widgets/failure';
 import { FileFailure, withdrawFailure } from '../../widgets/notices';
 import { PagePicture } from '../../widgets/page-picture';
-import type { NewFile, Source } from './source';
+import { type NewFile, type ShownPicture, type Source, showPicture } from './source';
 import { text } from './texts';
 
 /** One becomes a document, several are put in order first. */
@@ -41,13 +40,6 @@ async function documentOf(picture: string): Promise<NewFile> {
   return { path, name: baseName(picture), folder: folderOf(picture) };
 }
 
-interface Preview {
-  path: string;
-  /** Under which the engine shows it. */
-  id: string;
-  size: Size;
-}
-
 /** Small ones are not enlarged. */
 const roomFor = ({ width, height }: Size) => ({
   width: Math.min(width, 400),
@@ -56,10 +48,10 @@ const roomFor = ({ width, height }: Size) => ({
 
 /** Dropped pictures are taken whatever the dialog shows: `comeForward` is called then. */
 export function usePicture(comeForward: () => void, closeDialog: () => void): Source {
-  const preview = useSignal<Preview | undefined>(undefined);
+  const preview = useSignal<ShownPicture | undefined>(undefined);
   const failure = useSignal<unknown>(undefined);
 
-  function show(next?: Preview) {
+  function show(next?: ShownPicture) {
     if (preview.peek()) void closePdf(preview.peek()!.id);
     preview.value = next;
   }
@@ -76,8 +68,7 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
     show();
     try {
       if (!endsIn(path, pictureKinds)) throw text().otherKind;
-      const { sourceId: id, pageSizes } = await addCombineSource({ path });
-      show({ path, id, size: pageSizes[0]! });
+      show(await showPicture(path));
     } catch (reason) {
       throw fileText().couldNotOpen(fileName(path), failureText(reason));
     }

@@ -1,7 +1,8 @@
 import { Button } from '../../widgets/button';
 import { followPointer } from '../../widgets/follow-pointer';
 import { PagePicture } from '../../widgets/page-picture';
-import { type ScannedPage, dropPages, movePage, pages } from './scanning';
+import { dropPages, movePage, pages } from './scanning';
+import type { ShownPicture } from './source';
 import { text } from './texts';
 
 const pictureRoom = { width: 84, height: 100 };
@@ -56,7 +57,7 @@ function moveWithFocus({ currentTarget }: MouseEvent, from: number, to: number) 
 }
 
 /** The next page can be dropped at once. */
-function dropWithFocus({ currentTarget }: MouseEvent, page: ScannedPage) {
+function dropWithFocus({ currentTarget }: MouseEvent, page: ShownPicture) {
   const item = (currentTarget as Element).closest('li')!;
   const next = dropButton(item.nextElementSibling ?? item.previousElementSibling);
   (next ?? item.closest('dialog')!.querySelector<HTMLElement>('[type=submit]'))?.focus();
@@ -67,7 +68,7 @@ const dropButton = (item: Element | null) =>
   item?.querySelector<HTMLElement>('[data-testid=scanned-page-drop]');
 
 /** Pages change places while one of them is dragged over the others. */
-function drag(start: PointerEvent, page: ScannedPage) {
+function drag(start: PointerEvent, page: ShownPicture) {
   if ((start.target as Element).closest('button')) return;
   const list = (start.currentTarget as Element).parentElement!;
   followPointer(({ clientX, clientY }) => {

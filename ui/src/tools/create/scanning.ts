@@ -1,19 +1,10 @@
 import { batch, signal } from '@preact/signals';
-import type { Size } from '../../bridge/boxes';
-import { addCombineSource } from '../../bridge/combine';
 import { closePdf } from '../../bridge/documents';
 import * as commands from '../../bridge/scanner';
 import type { ScanSettings, Scanner, ScannerAbilities, ScannerUnit } from '../../bridge/scanner';
+import { type ShownPicture, showPicture } from './source';
 
 // Outlives the dialog: what was scanned is there again when somebody closed it by mistake.
-
-export interface ScannedPage {
-  /** Of the picture. */
-  path: string;
-  /** Under which the engine shows it. */
-  id: string;
-  size: Size;
-}
 
 export const scanners = signal<readonly Scanner[]>([]);
 /** Also while it is being opened. */
@@ -22,7 +13,7 @@ export const opened = signal<{ scanner: Scanner; abilities: ScannerAbilities } |
 export const activity = signal<'opening' | 'scanning' | undefined>(undefined);
 /** How many pages the present scan has brought. */
 export const arrived = signal(0);
-export const pages = signal<readonly ScannedPage[]>([]);
+export const pages = signal<readonly ShownPicture[]>([]);
 export const failure = signal<unknown>(undefined);
 
 /** Scanners are found one by one; only after this time it is clear that one is alone. */
@@ -137,8 +128,8 @@ export function scan(settings: ScanSettings) {
     const onPage = (count: number) => (arrived.value = count);
     const paths = await commands.scanPages({ deviceId: scanner.id, spec: settings, onPage });
     for (const path of paths) {
-      const { sourceId: id, pageSizes } = await addCombineSource({ path });
-      pages.value = [...pages.peek(), { path, id, size: pageSizes[0]! }];
+      const page = await showPicture(path);
+      pages.value = [...pages.peek(), page];
     }
   });
 }
@@ -149,7 +140,7 @@ export function stopScan() {
   if (scanner) void commands.cancelScan({ deviceId: scanner.id });
 }
 
-export function dropPages(dropped: readonly ScannedPage[]) {
+export function dropPages(dropped: readonly ShownPicture[]) {
   const list = pages.peek();
   pages.value = list.filter((page) => !dropped.includes(page));
   for (const page of list) if (dropped.includes(page)) void closePdf(page.id);

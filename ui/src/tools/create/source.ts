@@ -1,4 +1,6 @@
 import type { ComponentChildren } from 'preact';
+import type { Size } from '../../bridge/boxes';
+import { addCombineSource } from '../../bridge/combine';
 
 /** A file that a command has made, and what the document is to be called. */
 export interface NewFile {
@@ -18,4 +20,17 @@ export interface Source {
   canCancel?: boolean;
   /** Answers nothing when there is no document yet. */
   create: (cancelled: AbortSignal) => Promise<NewFile | undefined>;
+}
+
+export interface ShownPicture {
+  path: string;
+  /** Under which the engine shows it. */
+  id: string;
+  size: Size;
+}
+
+/** The engine has it from now on. */
+export async function showPicture(path: string): Promise<ShownPicture> {
+  const { sourceId: id, pageSizes } = await addCombineSource({ path });
+  return { path, id, size: pageSizes[0]! };
 }

@@ -3,9 +3,7 @@ import { englishCount, serbianCount, texts } from '../../language/language';
 export const text = texts({
   title: ['New document', 'Novi dokument'],
   from: ['Make it from', 'Napravi od'],
-  create: ['Create', 'Napravi'],
   blank: ['Blank page', 'Prazna strana'],
-  paper: ['Paper', 'Papir'],
   orientation: ['Orientation', 'Položaj'],
   upright: ['Upright', 'Uspravno'],
   lying: ['Lying', 'Položeno'],
@@ -38,7 +36,6 @@ export const text = texts({
   ],
   capture: ['Capture', 'Snimi'],
   web: ['Web page', 'Veb-strana'],
-  address: ['Address', 'Adresa'],
   addressHint: [
     'The page is printed as someone sees it who has not signed in.',
     'Strana se štampa onako kako je vidi neko ko nije prijavljen.',
@@ -58,10 +55,8 @@ export const text = texts({
   flatbed: ['On the glass', 'Na staklu'],
   feeder: ['In the feeder', 'U ulagaču'],
   bothSides: ['Scan both sides', 'Skeniraj obe strane'],
-  colours: ['Colours', 'Boje'],
   colour: ['Colour', 'U boji'],
   grey: ['Grey', 'Sivo'],
-  resolution: ['Resolution', 'Rezolucija'],
   wholeArea: ['As large as possible', 'Najveći mogući'],
   scan: ['Scan', 'Skeniraj'],
   scanMore: ['Scan more', 'Skeniraj još'],

@@ -54,7 +54,7 @@ export function CropPanel({ document }: { document: OpenDocument }) {
         testId="crop-apply"
         onClick={() => apply((indices) => cropPages(document, indices, area.value))}
       >
-        {text().crop}
+        {text().title}
       </Button>
       <Button kind="outlined" onClick={() => apply((indices) => showWholePages(document, indices))}>
         {text().showAll}

@@ -8,15 +8,12 @@ export const text = texts({
   ],
   margins: ['Cut off, in millimetres', 'Odseci, u milimetrima'],
   top: ['Top', 'Gore'],
-  right: ['Right', 'Desno'],
   bottom: ['Bottom', 'Dole'],
-  left: ['Left', 'Levo'],
   applyTo: ['Apply to', 'Primeni na'],
   selected: (count: number) => [
     `${englishCount(count, 'selected page')}`,
     serbianCount(count, 'izabrana strana', 'izabrane strane', 'izabranih strana'),
   ],
-  crop: ['Crop', 'Opseci'],
   showAll: ['Show the whole page again', 'Ponovo prikaži celu stranu'],
   stays: [
     'What is cropped is hidden, not removed from the file.',

@@ -13,7 +13,7 @@ import { type Rect, putAt } from '../../viewer/places';
 import { showPlace } from '../../viewer/viewer-view';
 import { listen, newElement } from '../../widgets/element';
 import { FileFailure, attempt, notifyFailure, withdrawFailure } from '../../widgets/notices';
-import { tasks } from '../../widgets/tasks';
+import { keepKeysUntil } from '../../widgets/tasks';
 import { showTool } from '../../workspace/use-tool';
 import { checkWordAt, correctWordAt } from '../recognize-text/word-correction';
 import { ParagraphEditor } from './paragraph-editor';
@@ -171,12 +171,8 @@ async function newPicture({ drawn, page }: PageView) {
 
 type Find = (places: readonly TypingPlace[]) => TypingPlace | undefined;
 
-/** Keys are kept back meanwhile, so that they find the place that they are meant for. */
 function open(view: PageView, find: Find, at?: PressedPlace) {
-  const opened = openNext(view, find, at);
-  // Long work, such as recognition, lets nothing be written until it has ended.
-  if (!tasks.peek().some(({ document }) => document === view.document)) keysWaitFor(opened);
-  opened.catch(notifyFailure);
+  keepKeysUntil(view.document, openNext(view, find, at)).catch(notifyFailure);
 }
 
 async function openNext(view: PageView, find: Find, at?: PressedPlace) {

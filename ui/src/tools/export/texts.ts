@@ -12,7 +12,6 @@ export const text = texts({
     'Reči sa svih strana, bez slika i preloma',
   ],
   format: ['Format', 'Format'],
-  resolution: ['Resolution', 'Rezolucija'],
   screen: ['96 dpi, for the screen', '96 dpi, za ekran'],
   office: ['150 dpi, for documents', '150 dpi, za dokumente'],
   print: ['300 dpi, for printing', '300 dpi, za štampu'],

@@ -31,7 +31,6 @@ export const text = texts({
     'Upisani naslov, autor, tema ili ključne reči ulaze u datoteku kad je sledeći put sačuvate.',
   ],
   all: ['All that can be removed', 'Sve što može da se ukloni'],
-  remove: ['Remove', 'Ukloni'],
   nothing: [
     'Nothing hidden was found. Whether a picture lies under other things was not checked.',
     'Nije nađeno ništa skriveno. Nije provereno da li neka slika leži ispod nečeg drugog.',

@@ -1,11 +1,11 @@
-import { effect, signal } from '@preact/signals';
+import { signal } from '@preact/signals';
 import { pagePlaces } from '../../bridge/boxes';
 import { type Link, addLink, listLinksPages, removeLink } from '../../bridge/links';
 import { changeTogether } from '../../documents/change-together';
 import { ContentReading } from '../../documents/content-reading';
 import { ofDocument } from '../../documents/of-document';
 import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
-import { type Rect, framedRect, knownPlaces, seenRect } from '../../viewer/places';
+import { type Rect, framedRect, placeTold, seenRect } from '../../viewer/places';
 import type { Thing } from '../../viewer/thing-selection';
 import { text } from './texts';
 
@@ -33,40 +33,22 @@ class Links {
   /** None until they are known. */
   readonly all = signal<readonly PlacedLink[] | undefined>(undefined);
   readonly failure;
-  #placed?: Told;
 
   constructor(private document: OpenDocument) {
     const reading = readingOf(document);
     this.failure = reading.failure;
-    effect(() => {
-      const told = reading.value.value;
-      // Pages that have moved since then keep what is known of them until there is an answer.
-      if (told && told !== this.#placed) this.#place(told);
-    });
-  }
-
-  #place(told: Told) {
-    const links: PlacedLink[] = [];
-    // Most documents have none, and need not be asked for their pages.
-    const hasSome = told.some(([, onPage]) => onPage.length > 0);
-    const places = hasSome ? knownPlaces(this.document).value : undefined;
-    for (const [number, onPage] of told) {
-      if (onPage.length === 0) continue;
-      const page = this.document.pages.peek()[number];
-      const place = page && places?.get(page.look);
-      // They are about to come.
-      if (!place) return;
-      for (const { url, index, rect } of onPage)
-        links.push({
+    const listed = (told: Told) => told.filter(([, links]) => links.length > 0);
+    placeTold(document, reading.value, listed, (found) => {
+      this.all.value = found.flatMap(([links, page, place]) =>
+        links.map(({ url, index, rect }) => ({
           key: `${page.id} ${index}`,
           page,
           rect: seenRect(place, 'mediaUnturned', rect),
           url,
           index,
-        });
-    }
-    this.all.value = links;
-    this.#placed = told;
+        })),
+      );
+    });
   }
 
   add(page: Page, seen: Rect, url: string) {

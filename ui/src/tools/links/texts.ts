@@ -13,7 +13,6 @@ export const text = texts({
   ],
   putInMiddle: ['Put a frame on the page', 'Stavi okvir na stranu'],
   place: ['Place of the new link', 'Mesto nove veze'],
-  address: ['Address', 'Adresa'],
   addressHint: [
     'Such as https://example.org or ana@example.org',
     'Na primer https://example.org ili ana@example.org',

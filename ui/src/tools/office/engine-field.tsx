@@ -1,13 +1,25 @@
 import { signal, useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
+import type { Progress } from '../../bridge/command';
 import { isFailure } from '../../bridge/failure-text';
-import { type EngineOffer, type EngineStatus, engineOffer, engineStatus, removeEngine } from '../../bridge/office';
+import {
+  type EngineOffer,
+  type EngineStatus,
+  type InstallStep,
+  cancelInstall,
+  engineOffer,
+  engineStatus,
+  installEngine,
+  removeEngine,
+} from '../../bridge/office';
+import { formatBytes } from '../../language/language';
 import { Button } from '../../widgets/button';
 import { confirm } from '../../widgets/confirm';
+import { showDialog } from '../../widgets/dialog';
 import { listen } from '../../widgets/element';
 import { Failure } from '../../widgets/failure';
 import { notifyFailure } from '../../widgets/notices';
-import { showInstallDialog } from './install-dialog';
+import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
 /** Somebody was about to open an office file, and there is nothing to convert it. */
@@ -114,4 +126,53 @@ function actionFor(status: EngineStatus, offer: EngineOffer | undefined) {
   if (status.state === 'corrupted') return text().repair;
   const isNew = status.state === 'updateRequired' || (isOwn(status) && status.version !== offer.version);
   return isNew ? text().update : undefined;
+}
+
+function showInstallDialog(offer: EngineOffer) {
+  return showDialog<void>((close) => <InstallDialog offer={offer} close={close} />);
+}
+
+function InstallDialog({ offer, close }: { offer: EngineOffer; close: () => void }) {
+  const step = useSignal<InstallStep | undefined>(undefined);
+
+  async function run(onProgress: (progress: Progress) => void, cancelled: AbortSignal) {
+    cancelled.addEventListener('abort', () => void cancelInstall());
+    try {
+      await installEngine({ onProgress: (next) => {
+        step.value = next;
+        if (next.stage === 'downloading') onProgress({ done: next.bytes, total: sizeOf(next, offer) });
+      } });
+    } finally {
+      step.value = undefined;
+    }
+    return true;
+  }
+
+  return (
+    <TaskDialog
+      title={text().installTitle}
+      confirm={text().download}
+      // What follows the download cannot be stopped.
+      canCancel={!step.value || step.value.stage === 'downloading'}
+      run={run}
+      close={close}
+    >
+      <p>{text().offer(offer.version, formatBytes(offer.size))}</p>
+      {step.value && (
+        <p class="quiet" role="status">
+          {progressOf(step.value, offer)}
+        </p>
+      )}
+    </TaskDialog>
+  );
+}
+
+/** The server may not say how long the file is, and the offer may be wrong. */
+function sizeOf({ bytes, total }: { bytes: number; total: number }, offer: EngineOffer) {
+  return total || Math.max(offer.size, bytes);
+}
+
+function progressOf(step: InstallStep, offer: EngineOffer) {
+  if (step.stage !== 'downloading') return text()[step.stage];
+  return text().downloaded(formatBytes(step.bytes), formatBytes(sizeOf(step, offer)));
 }

@@ -43,7 +43,6 @@ export const text = texts({
   install: ['Install…', 'Instaliraj…'],
   update: ['Update…', 'Ažuriraj…'],
   repair: ['Repair…', 'Popravi…'],
-  remove: ['Remove', 'Ukloni'],
   removeQuestion: [
     'Remove the converter from this computer?',
     'Ukloniti program za pretvaranje sa ovog računara?',

@@ -73,7 +73,7 @@ export class FieldEdits {
     };
     if (value === undefined) return this.#each(placed, update);
     const fill: Command = ({ page, annotIndex }) =>
-      commands.commitField(this.document.id, page, annotIndex, { kind: 'text', value });
+      commands.commitField(this.document.id, { page, annotIndex, patch: { kind: 'text', value } });
     const unfilled = placed.filter(({ field }) => !field.value || field.value === field.defaultValue);
     return this.#all([...commandsFor(placed, update), ...commandsFor(unfilled, fill)]);
   }

@@ -143,7 +143,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
     <TaskDialog
       title={text().dialogTitle(document.name)}
       size="large"
-      confirm={text().print}
+      confirm={text().title}
       canConfirm={printer !== undefined && copyId.value !== undefined && sheets.length > 0}
       document={document}
       run={print}

@@ -34,7 +34,7 @@ export function SheetPreview({ copyId, sheets, pages, isGrey, isTwoSided }: {
       <div class="print-leafing in-row">
         <Button
           icon="chevronLeft"
-          title={text().previous}
+          title={text().previousPage}
           disabled={place <= 0}
           onClick={() => (chosen.value = place - 1)}
         />
@@ -45,7 +45,7 @@ export function SheetPreview({ copyId, sheets, pages, isGrey, isTwoSided }: {
         </span>
         <Button
           icon="chevronRight"
-          title={text().next}
+          title={text().nextPage}
           disabled={place >= sheets.length - 1}
           onClick={() => (chosen.value = place + 1)}
         />

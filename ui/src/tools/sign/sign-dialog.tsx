@@ -61,7 +61,7 @@ function SignDialog({ document, choice, placement, path, close }: {
   return (
     <TaskDialog
       title={text().dialogTitle}
-      confirm={text().sign}
+      confirm={text().title}
       canConfirm={!needsPin || pin.value !== ''}
       document={document}
       run={run}

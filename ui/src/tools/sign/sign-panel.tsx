@@ -3,7 +3,11 @@ import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../../documents/open-document';
 import { fileName } from '../../documents/file-names';
 import { useDrawingTool } from '../../drawings/draw-tool';
+import { fieldsOf } from '../../forms/fields';
 import { type Placement, askedPlace } from '../../signatures/asked-place';
+import { isSigned } from '../../signatures/signed';
+import { textOf } from '../../text/page-texts';
+import { overlaps } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { useAnswer } from '../../widgets/answer';
 import { Button } from '../../widgets/button';
@@ -13,7 +17,6 @@ import { attempt, notifyFailure } from '../../widgets/notices';
 import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
-import { coveredWord } from './covered-word';
 import { PortalField, portalMisses } from './portal-field';
 import { type Settings, beginFor, boxLanguage, change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
@@ -159,14 +162,8 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
 
   const index = document.currentPage.value;
   const page = document.pages.value[index]!;
-  const isFull = useSignal(false);
-  useEffect(() => {
-    let isInView = true;
-    isFull.value = false;
-    const tell = (box?: Placement) => isInView && (isFull.value = !box);
-    freeBox(document, page).then(tell, notifyFailure);
-    return () => (isInView = false);
-  }, [page.look]);
+  const fullPage = useAnswer(async () => ((await freeBox(document, page)) ? undefined : page.look), [page.look]);
+  const isFull = fullPage === page.look;
   const number = document.indexOf(place.value?.page) + 1;
   const putHere = async () => {
     isDrawing.value = true;
@@ -191,10 +188,10 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
         {text().putHere(index + 1)}
       </Button>
       <div class="sign-box-hints">
-        <p class={isFull.value ? 'is-off' : 'quiet'}>
+        <p class={isFull ? 'is-off' : 'quiet'}>
           {number ? text().placed(number) : text().drawHint}
         </p>
-        <p class={isFull.value ? 'concern' : 'is-off'}>{text().isFull(index + 1)}</p>
+        <p class={isFull ? 'concern' : 'is-off'}>{text().isFull(index + 1)}</p>
       </div>
     </div>
   );
@@ -244,4 +241,17 @@ function Proofs() {
       <CheckField label={text().longTermData} {...bindSetting('hasLongTermData')} />
     </div>
   );
+}
+
+/** A word that others have signed and the box would hide, for which no signature is made there. */
+async function coveredWord(document: OpenDocument, { page, rect }: Placement) {
+  if (!isSigned(document)) return '';
+  // Whoever has put a field there wants it to be filled.
+  const isAsked = fieldsOf(document)
+    .onPage(page)
+    .some(({ field, rect: place }) => field.kind === 'signature' && overlaps(place, rect));
+  const words = isAsked ? '' : ((await textOf(document, page))?.within(rect) ?? '');
+  // People sign on lines, which are often typed. Of many words, the longest is found most easily.
+  const found = words.match(/[\p{L}\p{N}][\p{L}\p{N}.,-]*/gu) ?? [];
+  return found.reduce((longest, word) => (word.length > longest.length ? word : longest), '');
 }

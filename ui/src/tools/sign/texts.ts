@@ -113,7 +113,6 @@ export const text = texts({
   signNow: ['Sign…', 'Potpiši…'],
 
   dialogTitle: ['Sign this document?', 'Potpisati dokument?'],
-  sign: ['Sign', 'Potpiši'],
   signer: ['Signed by', 'Potpisuje'],
   document: ['Document', 'Dokument'],
   signedFile: ['Signed file', 'Potpisana datoteka'],

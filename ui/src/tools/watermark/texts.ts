@@ -14,7 +14,6 @@ export const text = texts({
     'Vodeni žig nije na stranama: na koje strane treba staviti?',
   ],
   size: ['Size, %', 'Veličina, %'],
-  opacity: ['Opacity, %', 'Vidljivost, %'],
   angle: ['Angle, °', 'Ugao, °'],
   repeat: ['Repeat it all over the page', 'Ponovi po celoj strani'],
   applied: (count: number) => [

@@ -1,10 +1,11 @@
 import { type ReadonlySignal, computed, useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import type { Size } from '../../bridge/boxes';
 import { type Watermark, applyWatermark } from '../../bridge/stamps';
 import { type OpenDocument, changedAt } from '../../documents/open-document';
 import { PagesField, pagesTyped, putOnPages, typedSelection } from '../../pages/pages-field';
 import { choosePicture } from '../../files/picture-file';
-import { whyNotWritten } from '../../fonts/stamp-font';
+import { stampFont, whyNotWritten } from '../../fonts/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { StampInWork } from '../../stamps/stamp-in-work';
 import { Button } from '../../widgets/button';
@@ -14,8 +15,8 @@ import { CheckField, RadioField, TextField, bind, bindOne } from '../../widgets/
 import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { closeToolPanel } from '../../workspace/places';
+import { partThatFits, pictureWidth, textSize } from './placing';
 import { drawWatermark } from './preview';
-import { scaleOn } from './scale';
 import { beginFor, change, changeLooks, finish, looks, picture, settings, words } from './settings';
 import { text } from './texts';
 
@@ -119,6 +120,27 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
 function meantPages(document: OpenDocument, typedPages: string) {
   const pages = document.pages.value;
   return pagesTyped(typedPages, pages.length)?.map((index) => pages[index]!) ?? pages;
+}
+
+/** The chosen one; else the watermark is as large as it can be to stand on all these pages whole. */
+function scaleOn(pages: readonly Size[]) {
+  const { chosenScale, degrees } = looks();
+  const fitting = (scale: number, page: Size) => {
+    const size = fullSize(page);
+    return size ? Math.min(scale, partThatFits(page, size, degrees)) : scale;
+  };
+  return chosenScale ?? pages.reduce(fitting, 1);
+}
+
+function fullSize(page: Size): Size | undefined {
+  if (settings.value.kind === 'image') {
+    const pixels = picture.value?.pixels;
+    const width = pictureWidth(page, 1);
+    return pixels && { width, height: (width * pixels.height) / pixels.width };
+  }
+  const text = words.value.trim();
+  const box = text ? stampFont.value?.measure(text, textSize(page, 1)) : undefined;
+  return box && { width: box.width, height: box.top - box.bottom };
 }
 
 function watermarkInWork(
