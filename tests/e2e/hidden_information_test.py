@@ -13,7 +13,7 @@ def burdened_file():
     note = "<</Subtype/Text/Rect[300 20 320 40]/T(Ana)/Contents(Too dear)>>"
     link = "<</Subtype/Link/Rect[40 240 90 270]/A<</S/URI/URI(https://example.org)>>>>"
     file = pages_of_text(["Offer", "3 Tr (secret) Tj 0 Tr"]).decode("latin-1")
-    file = file.replace("(3 Tr (secret) Tj 0 Tr) Tj", "3 Tr (secret) Tj 0 Tr")
+    file = file.replace("(3 Tr (secret) Tj 0 Tr) Tj", "3 Tr (secret) Tj 0 Tr     ")  # as long
     file = file.replace("/Contents 5 0 R", f"/Contents 5 0 R/Annots[{note}{link}]")
     file = file.replace("/Type/Catalog", "/Type/Catalog/Names<</EmbeddedFiles<</Names[(a) 21 0 R]>>>>")
     added = """20 0 obj <</Length 5>>stream
