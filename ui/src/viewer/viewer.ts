@@ -22,13 +22,11 @@ import type { PictureLoader } from './picture-loader';
 import type { PagePoint, Rect } from './places';
 import type { Previews } from './previews';
 
-/** A point of the document, held still on the screen while sizes around it change. */
-interface Anchor {
-  page: number;
-  /** Fractions of the page's size; outside 0 to 1 beside the page. */
-  x: number;
-  y: number;
-}
+/**
+ * A point of the document, held still on the screen while sizes around it change. Beside the page, `x` and
+ * `y` are outside 0 to 1.
+ */
+type Anchor = Pick<OpenDocument['place'], 'page' | 'x' | 'y'>;
 
 /** What lies over the pages. It begins when the first pages are on the screen. */
 export interface Cover {

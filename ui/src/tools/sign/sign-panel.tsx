@@ -162,7 +162,10 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
 
   const index = document.currentPage.value;
   const page = document.pages.value[index]!;
-  const fullPage = useAnswer(async () => ((await freeBox(document, page)) ? undefined : page.look), [page.look]);
+  const fullPage = useAnswer(async () => {
+    const free = await freeBox(document, page);
+    return free ? undefined : page.look;
+  }, [page.look]);
   const isFull = fullPage === page.look;
   const number = document.indexOf(place.value?.page) + 1;
   const putHere = async () => {
