@@ -90,12 +90,6 @@ struct PagesToCopy {
     std::size_t page_count = 0;
 };
 
-pdfobj::ExtractOptions options_for(const PagesToCopy& source) {
-    return {.take_along = stamp_content::take_header_footers_along,
-            .only_shown_letters = true,
-            .protection = source.protection.get()};
-}
-
 PagesToCopy read_pages_of(AppState& state, const std::string& document_id,
                           const std::string& operation,
                           const std::function<void(std::size_t page_count)>& check) {
@@ -108,12 +102,69 @@ PagesToCopy read_pages_of(AppState& state, const std::string& document_id,
         });
 }
 
-template <typename Write>
-void write_or_fail(const char* failure, Write write) {
+struct NewFiles {
+    std::vector<std::vector<std::uint16_t>> parts;  // the pages of each
+    std::vector<std::string> paths = {};
+    const char* copying_failure;
+    const char* writing_failure;  // its reason follows
+    pdfobj::SignaturePictures pictures = pdfobj::SignaturePictures::Kept;
+};
+
+void write_new_files(AppState& state, const PagesToCopy& source, const NewFiles& wanted) {
+    std::vector<std::string> new_paths;
+    for (const std::string& path : wanted.paths) {
+        std::error_code unknown;  // writing it then tells why
+        if (!std::filesystem::exists(path, unknown)) new_paths.push_back(path);
+    }
+    FileSeries files;
+    const auto write_or_fail = [&](auto write) {
+        try {
+            write();
+        } catch (const FileError& error) {
+            throw AppError(wanted.writing_failure + std::string(error.what()),
+                           AppError::FileProblem);
+        }
+    };
+    const auto write_part = [&](std::size_t part, ByteView file) {
+        write_or_fail([&] { files.write(wanted.paths[part], file); });
+    };
+    // A copy of the process can't write files: it hands them over as they get ready.
+    const auto write_news = [&](ByteView news) {
+        const auto part = Unpacker(news).take<std::size_t>();
+        write_part(part, news.subspan(sizeof part));
+    };
+    std::mutex telling;
+    const auto hand_over = [&](std::size_t part, const Bytes& file) {
+        if (!ForkedServer::is_here()) return write_part(part, file);
+        Bytes news = packed(part);
+        append(news, file);
+        const std::lock_guard lock(telling);
+        ForkedServer::tell(news);
+    };
+    std::optional<pdfobj::PageSource> done;
+    const auto extract = [&] {
+        pdfobj::PageSource pages(source.document, wanted.pictures);
+        pdfobj::extract_parts(pages, source.document, wanted.parts, hand_over,
+                              {.pictures = wanted.pictures,
+                               .take_along = stamp_content::take_header_footers_along,
+                               .only_shown_letters = true,
+                               .protection = source.protection.get()});
+        done.emplace(std::move(pages));
+    };
     try {
-        write();
-    } catch (const FileError& error) {
-        throw AppError(failure + std::string(error.what()), AppError::FileProblem);
+        copy_pages(state,
+                   {wanted.copying_failure, source.document->size(), source.page_count, write_news},
+                   extract);
+        // To free what was parsed takes as long as the disk needs for the files.
+        const auto freeing = std::async(std::launch::async, [&] { done.reset(); });
+        write_or_fail([&] { files.finish(); });
+    } catch (const AppError&) {
+        // Half of the parts look like all of them.
+        for (const std::string& path : new_paths) {
+            std::error_code ignored;
+            std::filesystem::remove(path, ignored);
+        }
+        throw;
     }
 }
 
@@ -134,17 +185,13 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
         }
     };
     const PagesToCopy source = read_pages_of(state, document_id, "extract_pages", check);
-    Bytes file;
-    const auto extract = [&] {
-        pdfobj::ExtractOptions options = options_for(source);
-        if (is_unsigned) options.pictures = pdfobj::SignaturePictures::Removed;
-        file = pdfobj::extract_pages(source.document, indices, options);
-    };
-    copy_pages(state,
-               {"Could not copy a page into the extracted PDF.", source.document->size(),
-                source.page_count},
-               extract, file);
-    write_or_fail("Could not write the extracted PDF: ", [&] { write_file(path, file); });
+    write_new_files(state, source,
+                    {.parts = {indices},
+                     .paths = {path},
+                     .copying_failure = "Could not copy a page into the extracted PDF.",
+                     .writing_failure = "Could not write the extracted PDF: ",
+                     .pictures = is_unsigned ? pdfobj::SignaturePictures::Removed
+                                             : pdfobj::SignaturePictures::Kept});
     return null_answer();
 }
 
@@ -167,58 +214,16 @@ Answer split_document(AppState& state, const Arguments& arguments) {
     const SplitMode mode = arguments.read("mode", read_split_mode);
     const std::filesystem::path folder = arguments.path("outputDir");
     const std::string base_name = arguments.path("baseName");
-    std::vector<std::vector<std::uint16_t>> parts;
+    NewFiles files{.parts = {},
+                   .copying_failure = "Could not copy a page into the split PDF.",
+                   .writing_failure = "Could not write split PDF: "};
     const PagesToCopy source =
         read_pages_of(state, document_id, "split_document",
-                      [&](std::size_t page_count) { parts = split_parts(mode, page_count); });
-
-    std::vector<std::string> paths;
-    std::vector<std::string> new_paths;
-    for (std::size_t part = 1; part <= parts.size(); ++part) {
-        paths.push_back(folder / (base_name + "-" + std::to_string(part) + ".pdf"));
-        std::error_code unknown;  // writing it then tells why
-        if (!std::filesystem::exists(paths.back(), unknown)) new_paths.push_back(paths.back());
-    }
-    FileSeries files;
-    const auto write_part = [&](std::size_t part, ByteView file) {
-        write_or_fail("Could not write split PDF: ", [&] { files.write(paths[part], file); });
-    };
-    // A copy of the process can't write files: it hands them over as they get ready.
-    const auto write_news = [&](ByteView news) {
-        const auto part = Unpacker(news).take<std::size_t>();
-        write_part(part, news.subspan(sizeof part));
-    };
-    std::mutex telling;
-    const auto hand_over = [&](std::size_t part, const Bytes& file) {
-        if (!ForkedServer::is_here()) return write_part(part, file);
-        Bytes news = packed(part);
-        append(news, file);
-        const std::lock_guard lock(telling);
-        ForkedServer::tell(news);
-    };
-    std::optional<pdfobj::PageSource> done;
-    const auto extract = [&] {
-        pdfobj::PageSource pages(source.document);
-        pdfobj::extract_parts(pages, source.document, parts, hand_over, options_for(source));
-        done.emplace(std::move(pages));
-    };
-    try {
-        copy_pages(state,
-                   {"Could not copy a page into the split PDF.", source.document->size(),
-                    source.page_count, write_news},
-                   extract);
-        // To free what was parsed takes as long as the disk needs for the files.
-        const auto freeing = std::async(std::launch::async, [&] { done.reset(); });
-        write_or_fail("Could not write split PDF: ", [&] { files.finish(); });
-    } catch (const AppError&) {
-        // Half of the parts look like all of them.
-        for (const std::string& path : new_paths) {
-            std::error_code ignored;
-            std::filesystem::remove(path, ignored);
-        }
-        throw;
-    }
-    return paths_answer(paths);
+                      [&](std::size_t page_count) { files.parts = split_parts(mode, page_count); });
+    for (std::size_t part = 1; part <= files.parts.size(); ++part)
+        files.paths.push_back(folder / (base_name + "-" + std::to_string(part) + ".pdf"));
+    write_new_files(state, source, files);
+    return paths_answer(files.paths);
 }
 
 }  // namespace orvan::commands
