@@ -78,72 +78,72 @@ bool ends_with_plain_table(std::string_view last_object) {
 
 class Rebuilder {
   public:
-    explicit Rebuilder(ByteView file) : file_(as_text(file)) {
-        append(out_, file);
-        append(out_, missing_end(file));
-        out_.push_back('\n');
+    explicit Rebuilder(ByteView file) : file_(file.begin(), file.end()) {
+        append(file_, missing_end(file));
+        file_.push_back('\n');
     }
     std::optional<Bytes> rebuild();
 
   private:
-    void place(ObjectId id, std::size_t offset);
+    void add(ObjectId id, std::size_t offset, std::string_view text);
     void unpack(const RawObject& pack);
     void take_trailer(const RawValue& entries);
 
-    std::string_view file_;
-    Bytes out_;
+    Bytes file_;
+    Bytes unpacked_;                                                    // is going to follow it
     std::map<std::uint32_t, std::pair<ObjectId, std::size_t>> places_;  // what comes later counts
     std::optional<ObjectId> catalog_;
     std::map<std::string, std::string> trailer_;
+    bool has_packs_ = true;
     bool is_encrypted_ = false;
 };
 
 std::optional<Bytes> Rebuilder::rebuild() {
-    const std::vector<Found> objects = find_objects(file_);
+    const std::string_view text = as_text(file_);
+    const std::vector<Found> objects = find_objects(text);
     if (objects.empty()) return std::nullopt;
-    const bool has_packs = !ends_with_plain_table(file_.substr(objects.back().offset));
-    const Bytes whole = out_;
-    for (const Found& found : objects) {
-        place(found.id, found.offset);
-        const auto object = read_raw_object(as_text(whole), found.offset, unknown_length);
-        if (!object || !object->stream) continue;
-        const std::string_view type = object->value.find("/Type").value_or("");
-        if (type == "/XRef") take_trailer(object->value);
-        if (type == "/ObjStm" && has_packs) unpack(*object);
+    has_packs_ = !ends_with_plain_table(text.substr(objects.back().offset));
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+        const auto [id, offset] = objects[i];
+        const std::size_t end = i + 1 < objects.size() ? objects[i + 1].offset : text.size();
+        add(id, offset, text.substr(offset, end - offset));
     }
     constexpr std::string_view word = "trailer";
-    for (std::size_t at = file_.find(word); at != file_.npos; at = file_.find(word, at + 1)) {
-        if (const auto entries = read_raw_value(file_, at + word.size())) take_trailer(*entries);
+    for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
+        if (const auto entries = read_raw_value(text, at + word.size())) take_trailer(*entries);
     }
     if (catalog_ && !trailer_.contains("/Root"))
         trailer_["/Root"] =
             std::to_string(catalog_->number) + " " + std::to_string(catalog_->generation) + " R";
     if (is_encrypted_ || !trailer_.contains("/Root")) return std::nullopt;
 
-    const std::size_t header = header_offset(as_bytes(file_));
+    append(file_, unpacked_);
+    const std::size_t header = header_offset(file_);
+    const std::size_t table = file_.size() - header;
     Placements placements;
     for (const auto& [number, place] : places_)
         placements.add(place.first, place.second - header);
     placements.complete();
-    const std::size_t table = out_.size() - header;
-    placements.write_table(out_);
-    append(out_, "trailer\n<</Size " + std::to_string(placements.size()));
+    placements.write_table(file_);
+    append(file_, "trailer\n<</Size " + std::to_string(placements.size()));
     for (const auto& [key, value] : trailer_)
-        append(out_, key + " " + value);
-    append(out_, ">>\nstartxref\n" + std::to_string(table) + "\n%%EOF\n");
-    return std::move(out_);
+        append(file_, key + " " + value);
+    append(file_, ">>\nstartxref\n" + std::to_string(table) + "\n%%EOF\n");
+    return std::move(file_);
 }
 
-void Rebuilder::place(ObjectId id, std::size_t offset) {
+void Rebuilder::add(ObjectId id, std::size_t offset, std::string_view text) {
     places_[id.number] = {id, offset};
-    const auto start = read_object_start(as_text(out_), offset);
-    const auto value = start ? read_raw_value(as_text(out_), start->value) : std::nullopt;
-    if (!value) return;
-    if (!catalog_ && value->find("/Type") == "/Catalog") catalog_ = id;
-    is_encrypted_ |= value->find("/Filter") == "/Standard";
+    const auto object = read_raw_object(text, 0, unknown_length);
+    if (!object) return;
+    const std::string_view type = object->value.find("/Type").value_or("");
+    if (!catalog_ && type == "/Catalog") catalog_ = id;
+    is_encrypted_ |= object->value.find("/Filter") == "/Standard";
+    if (type == "/XRef") take_trailer(object->value);
+    if (type == "/ObjStm" && object->stream && has_packs_) unpack(*object);
 }
 
-// Objects that were packed are written out, as many as can still be read.
+// What was packed is written out, as far as it can still be read.
 void Rebuilder::unpack(const RawObject& pack) {
     const std::size_t most = most_unpacked_objects(file_.size());
     Bytes data;
@@ -153,20 +153,22 @@ void Rebuilder::unpack(const RawObject& pack) {
         return data.size() < most;
     });
     const std::string_view text = as_text(data);
-    const std::size_t first = pack.value.number("/First").value_or(0);
-    std::string_view index = text.substr(0, std::min(first, text.size()));
-    while (true) {
-        const auto number = take_number(index);
-        const auto start = take_number(index);
-        if (!number || !start || *number == 0 || *number > largest_object_number) return;
-        const auto value = read_raw_value(text, first + *start);
-        if (!value) continue;
-        if (out_.size() > file_.size() + most) throw std::runtime_error("too much is packed");
-        const std::size_t offset = out_.size();
-        append(out_, std::to_string(*number) + " 0 obj\n");
-        append(out_, text.substr(value->begin, value->end - value->begin));
-        append(out_, "\nendobj\n");
-        place({*number, 0}, offset);
+    const std::size_t first = std::min(pack.value.number("/First").value_or(0), text.size());
+    std::string_view index = text.substr(0, first);
+    auto number = take_number(index), start = take_number(index);
+    while (number && start && unpacked_.size() < most) {
+        const auto next = take_number(index), next_start = take_number(index);
+        const std::size_t begin = std::min(first + *start, text.size());
+        const std::size_t end = next_start ? first + *next_start : text.size();  // they ascend
+        const std::string_view value = text.substr(begin, std::max(begin, end) - begin);
+        if (*number > 0 && *number <= largest_object_number && read_raw_value(value, 0)) {
+            const std::string object =
+                std::to_string(*number) + " 0 obj\n" + std::string(value) + "\nendobj\n";
+            add({*number, 0}, file_.size() + unpacked_.size(), object);
+            append(unpacked_, object);
+        }
+        number = next;
+        start = next_start;
     }
 }
 
@@ -180,11 +182,7 @@ void Rebuilder::take_trailer(const RawValue& entries) {
 }  // namespace
 
 std::optional<Bytes> with_rebuilt_table(ByteView file) {
-    try {
-        return Rebuilder(file).rebuild();
-    } catch (const std::runtime_error&) {
-        return std::nullopt;  // QPDF cannot read it even so
-    }
+    return Rebuilder(file).rebuild();
 }
 
 bool is_cut_off(ByteView file) {

@@ -1,5 +1,6 @@
 #include <future>
 #include <mutex>
+#include <numeric>
 
 #include "base/file.h"
 #include "base/forked_server.h"
@@ -47,10 +48,9 @@ SplitMode read_split_mode(const nlohmann::json& value) {
         });
 }
 
-std::vector<std::uint16_t> expand_page_range(const PageRange& range) {
-    std::vector<std::uint16_t> pages;
-    for (std::uint32_t page = range.first; page <= range.second; ++page)
-        pages.push_back(static_cast<std::uint16_t>(page));
+std::vector<std::uint16_t> pages_between(std::size_t first, std::size_t last) {
+    std::vector<std::uint16_t> pages(last - first + 1);
+    std::iota(pages.begin(), pages.end(), static_cast<std::uint16_t>(first));
     return pages;
 }
 
@@ -60,24 +60,17 @@ std::vector<std::vector<std::uint16_t>> split_parts(const SplitMode& mode, std::
         const std::size_t step = *mode.every_n;
         if (step == 0) throw AppError("EveryN must be at least 1.");
         if (page_count > most_pages) throw AppError(too_many_pages);
-        for (std::size_t start = 0; start < page_count; start += step) {
-            const std::size_t end = std::min(start + step, page_count) - 1;
-            parts.push_back(expand_page_range(
-                {static_cast<std::uint16_t>(start), static_cast<std::uint16_t>(end)}));
-        }
-        return parts;
+        for (std::size_t start = 0; start < page_count; start += step)
+            parts.push_back(pages_between(start, std::min(start + step, page_count) - 1));
     }
-    for (const PageRange& range : mode.ranges) {
-        const std::string text =
-            "[" + std::to_string(range.first) + ", " + std::to_string(range.second) + "]";
-        if (range.first > range.second) {
-            throw AppError("Invalid range " + text + ": start must not exceed end.");
-        }
-        if (range.second >= page_count) {
+    for (const auto& [first, last] : mode.ranges) {
+        const std::string text = "[" + std::to_string(first) + ", " + std::to_string(last) + "]";
+        if (first > last) throw AppError("Invalid range " + text + ": start must not exceed end.");
+        if (last >= page_count) {
             throw AppError("Range " + text + " is out of bounds (document has " +
                            std::to_string(page_count) + " pages).");
         }
-        parts.push_back(expand_page_range(range));
+        parts.push_back(pages_between(first, last));
     }
     return parts;
 }
