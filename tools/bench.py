@@ -5,9 +5,9 @@
 
 Without a file, a book of 350 pages is joined from the project's sample. Times are in seconds, the
 best of several, and include the start of the program. What is done to files comes first, beside
-qpdf, with the ratio: 1 is as fast, 2 takes twice as long. Where perf can count instructions there
-is a second ratio, which also means something while others use the machine. What takes long comes
-last: whoever has seen enough can end it there.
+qpdf, with the ratio: 1 is as fast, 2 takes twice as long. The second ratio is that of the processor
+time, which also means something while others use the machine. What takes long comes last: whoever
+has seen enough can end it there.
 """
 
 import json
@@ -27,14 +27,13 @@ BUILD = ROOT / "build"
 INVOKE = BUILD / "orvanpdf-invoke"
 SAMPLE = ROOT / "tests" / "fixtures" / "sample.pdf"
 DPI = 100
-COUNTER = []  # a command that goes before the programs while their instructions are counted
 
 
 class Program:
     """One run of the command tool."""
 
     def __init__(self, *pdfs):
-        self.process = subprocess.Popen([*COUNTER, INVOKE], stdin=subprocess.PIPE, stdout=subprocess.PIPE)
+        self.process = subprocess.Popen([INVOKE], stdin=subprocess.PIPE, stdout=subprocess.PIPE)
         self.documents = []
         for pdf in pdfs:
             self.send("open_pdf", path=str(pdf), opId="bench")
@@ -99,9 +98,7 @@ def processor_time():
 def change_time(pdf, command, **args):
     """The processor time of one change, without that of opening the document."""
     def run(*requests):
-        start = processor_time()
-        Program(pdf).run(requests)
-        return processor_time() - start
+        return elapsed_time(lambda: Program(pdf).run(requests), processor_time)
     return min(run((command, args)) for _ in range(3)) - min(run() for _ in range(3))
 
 
@@ -117,35 +114,23 @@ def text_edit(pdf, page):
             "newRuns": [run]}
 
 
-def elapsed_time(work):
-    start = time.perf_counter()
+def elapsed_time(work, clock=time.perf_counter):
+    start = clock()
     work()
-    return time.perf_counter() - start
+    return clock() - start
 
 
-def best_times(*works):
+def best_times(*works, clock=time.perf_counter):
     """In turns, so that what else the machine does falls on all of them. Short ones vary more."""
     rounds = []
     while len(rounds) < 3 or sum(map(sum, rounds)) < 3 * len(works):
-        rounds.append([elapsed_time(work) for work in works])
+        rounds.append([elapsed_time(work, clock) for work in works])
     return [min(times) for times in zip(*rounds)]
 
 
 def run_tool(*command):
-    subprocess.run([*COUNTER, *(str(part) for part in command)], check=False,
+    subprocess.run([str(part) for part in command], check=False,
                    stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
-
-
-def instructions(work):
-    """Of the program that it runs, copies included; 0 where nobody can count them."""
-    if shutil.which("perf") is None:
-        return 0
-    with tempfile.NamedTemporaryFile("r") as report:
-        COUNTER[:] = ["perf", "stat", "-x,", "-e", "instructions:u", "-o", report.name, "--"]
-        work()
-        COUNTER.clear()
-        counts = [line.split(",")[0] for line in report if "instructions" in line]
-    return int(counts[0]) if counts and counts[0].isdigit() else 0
 
 
 def tell(task, seconds, remark=""):
@@ -154,11 +139,11 @@ def tell(task, seconds, remark=""):
 
 def beside_qpdf(task, work, *arguments):
     """What the program does with a file, and qpdf with these arguments."""
-    own, qpdf = best_times(work, lambda: run_tool("qpdf", *arguments))
-    remark = f"{own / qpdf:.2f} times the {qpdf:.3f} of qpdf"
-    if counted := instructions(lambda: run_tool("qpdf", *arguments)):
-        remark += f", {instructions(work) / counted:.2f} times its instructions"
-    tell(task, own, remark)
+    works = work, lambda: run_tool("qpdf", *arguments)
+    own, qpdf = best_times(*works)
+    own_work, others = best_times(*works, clock=processor_time)
+    tell(task, own, f"{own / qpdf:.2f} times the {qpdf:.3f} of qpdf, "
+                    f"{own_work / others:.2f} times its processor time")
 
 
 def beside(task, work, *commands, measure=best_times):

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <map>
 
-#include "file_input.h"
+#include "base/deflate.h"
 #include "number_room.h"
+#include "object_streams.h"
 #include "placements.h"
 #include "raw_object.h"
-#include "stream_data.h"
 #include "syntax.h"
 
 namespace orvan::pdfobj {
@@ -29,9 +29,14 @@ std::optional<std::uint32_t> take_number(std::string_view& text) {
     return number;
 }
 
+// Its data is found by its end.
+std::optional<std::uint64_t> unknown_length(std::uint32_t /*number*/) {
+    return std::nullopt;
+}
+
 // Behind the stream that starts at this object, where its length is right.
 std::optional<std::size_t> end_of_stream(std::string_view text, std::size_t object) {
-    const auto raw = read_raw_object(text, object, [](std::uint32_t) { return std::nullopt; });
+    const auto raw = read_raw_object(text, object, unknown_length);
     if (!raw || !raw->stream || !raw->is_length_right) return std::nullopt;
     return raw->end;
 }
@@ -71,159 +76,113 @@ bool ends_with_plain_table(std::string_view last_object) {
            last_object.find("/XRefStm", table) == std::string_view::npos;
 }
 
-// Where an object stands: at an offset, or in an object stream at that offset.
-struct Place {
-    ObjectId id;
-    std::uint64_t offset = 0;
-    std::uint32_t stream = 0;  // 0: none
-    std::uint16_t index = 0;
-};
-
 class Rebuilder {
   public:
-    explicit Rebuilder(ByteView file) : file_(file), header_offset_(header_offset(file)) {}
+    explicit Rebuilder(ByteView file) : file_(file.begin(), file.end()) {
+        append(file_, missing_end(file));
+        file_.push_back('\n');
+    }
     std::optional<Bytes> rebuild();
 
   private:
-    // What stands later in the file replaces the earlier.
-    void place(const Place& place);
-    Bytes with_table() const;
-    void examine(const Place& place, QPDFObjectHandle object);
-    void take_trailers(QPDF& qpdf);
-    void take_trailer(QPDFObjectHandle entries);
-    void examine_object_stream(const Place& place, QPDFObjectHandle stream);
+    void add(ObjectId id, std::size_t offset, std::string_view text);
+    void unpack(const RawObject& pack);
+    void take_trailer(const RawValue& entries);
 
-    ByteView file_;
-    std::uint64_t header_offset_;
-    std::map<std::uint32_t, Place> places_;
-    std::uint32_t highest_reference_ = 0;
-    Dictionary trailer_;
-    bool has_packed_ = true;
-    bool encrypted_ = false;
+    Bytes file_;
+    Bytes unpacked_;                                                    // is going to follow it
+    std::map<std::uint32_t, std::pair<ObjectId, std::size_t>> places_;  // what comes later counts
+    std::optional<ObjectId> catalog_;
+    std::map<std::string, std::string> trailer_;
+    bool has_packs_ = true;
+    bool is_encrypted_ = false;
 };
 
-void Rebuilder::place(const Place& place) {
-    const auto [old, is_new] = places_.try_emplace(place.id.number, place);
-    if (!is_new && old->second.offset <= place.offset) old->second = place;
-}
-
 std::optional<Bytes> Rebuilder::rebuild() {
-    const std::vector<Found> objects = find_objects(as_text(file_));
-    if (objects.empty()) return std::nullopt;
-    for (const Found& found : objects)
-        place({found.id, found.offset, 0, 0});
-    has_packed_ = !ends_with_plain_table(as_text(file_).substr(objects.back().offset));
-
-    // First what stands by itself, then what the object streams among it hold.
-    for (const bool packed : {false, true}) {
-        const Bytes table_so_far = with_table();
-        QPDF qpdf;
-        qpdf.setSuppressWarnings(true);
-        qpdf.processInputSource(std::make_shared<FileInput>(table_so_far, qpdf));
-        for (const auto& [number, place] : std::map(places_)) {
-            if ((place.stream > 0) != packed) continue;
-            examine(place, qpdf.getObject(static_cast<int>(number), place.id.generation));
-        }
-        take_trailers(qpdf);
-        // Counts what is referred to and missing as well: the table must not take its place.
-        highest_reference_ = std::min<std::size_t>(qpdf.getObjectCount(), largest_object_number);
-    }
-    if (encrypted_ || trailer_.find("Root") == nullptr) return std::nullopt;
-    return with_table();
-}
-
-void Rebuilder::examine(const Place& place, QPDFObjectHandle object) {
-    const bool may_be_root = trailer_.find("Root") == nullptr;
-    if (may_be_root && object.isDictionaryOfType("/Catalog")) trailer_.set("Root", place.id);
-    if (has_packed_ && object.isStreamOfType("/ObjStm")) examine_object_stream(place, object);
-    if (object.isDictionary() && object.getKey("/Filter").isNameAndEquals("/Standard")) {
-        encrypted_ = true;
-    }
-    if (object.isStreamOfType("/XRef")) take_trailer(object.getDict());
-}
-
-void Rebuilder::take_trailers(QPDF& qpdf) {
-    constexpr std::string_view word = "trailer";
     const std::string_view text = as_text(file_);
+    const std::vector<Found> objects = find_objects(text);
+    if (objects.empty()) return std::nullopt;
+    has_packs_ = !ends_with_plain_table(text.substr(objects.back().offset));
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+        const auto [id, offset] = objects[i];
+        const std::size_t end = i + 1 < objects.size() ? objects[i + 1].offset : text.size();
+        add(id, offset, text.substr(offset, end - offset));
+    }
+    constexpr std::string_view word = "trailer";
     for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
-        const std::size_t begin = skip_space(text, at + word.size());
-        if (text.substr(begin, 2) != "<<") continue;
-        if (const std::optional<RawValue> entries = read_raw_value(text, begin))
-            take_trailer(QPDFObjectHandle::parse(
-                &qpdf, std::string(text.substr(begin, entries->end - begin))));
+        if (const auto entries = read_raw_value(text, at + word.size())) take_trailer(*entries);
     }
-}
+    if (catalog_ && !trailer_.contains("/Root"))
+        trailer_["/Root"] =
+            std::to_string(catalog_->number) + " " + std::to_string(catalog_->generation) + " R";
+    if (is_encrypted_ || !trailer_.contains("/Root")) return std::nullopt;
 
-void Rebuilder::take_trailer(QPDFObjectHandle entries) {
-    encrypted_ |= entries.getDictAsMap().contains("/Encrypt");
-    for (const char* key : {"Root", "Info", "ID"}) {
-        QPDFObjectHandle value = entries.getKey(std::string("/") + key);
-        if (!value.isNull()) trailer_.set(key, reference_or_copy(value));
-    }
-}
-
-void Rebuilder::examine_object_stream(const Place& outer, QPDFObjectHandle stream) {
-    Bytes data;
-    append_decoded_data(data, stream);
-    const auto first = number_of(stream.getDict().getKey("/First"));
-    if (!first || *first < 0 || *first > static_cast<double>(data.size())) return;
-    const std::string_view text = as_text(data);
-    std::string_view index = text.substr(0, static_cast<std::size_t>(*first));
-    for (std::uint16_t i = 0; i < 65535; ++i) {
-        const auto number = take_number(index);
-        const auto start = take_number(index);
-        if (!number || !start || *number == 0 || *number > largest_object_number) return;
-        place({{*number, 0}, outer.offset, outer.id.number, i});
-    }
-}
-
-Bytes Rebuilder::with_table() const {
+    append(file_, unpacked_);
+    const std::size_t header = header_offset(file_);
+    const std::size_t table = file_.size() - header;
     Placements placements;
-    for (const auto& [number, place] : places_) {
-        if (place.stream > 0) {
-            placements.add_packed(number, place.stream, place.index);
-        } else {
-            placements.add(place.id, place.offset - header_offset_);
-        }
-    }
-    Bytes out;
-    out.reserve(file_.size() + 64 * places_.size() + 1024);
-    append(out, file_);
-    append(out, missing_end(file_));
-    out.push_back('\n');
-    std::uint32_t own_number = std::max(places_.rbegin()->first, highest_reference_) + 1;
-    Dictionary entries = trailer_;
-    if (entries.find("Root") == nullptr) {
-        // QPDF reads no file without a catalog and pages: this stands in for both.
-        const ObjectId root{own_number++, 0};
-        entries.set("Root", root);
-        placements.add(root, out.size() - header_offset_);
-        append(out, std::to_string(root.number) + " 0 obj\n");
-        write_pdf_object(out, Dictionary{{"Pages", root}});
-        append(out, "\nendobj\n");
-    }
-    const std::uint64_t offset = out.size() - header_offset_;
-    placements.add({own_number, 0}, offset);
+    for (const auto& [number, place] : places_)
+        placements.add(place.first, place.second - header);
     placements.complete();
+    placements.write_table(file_);
+    append(file_, "trailer\n<</Size " + std::to_string(placements.size()));
+    for (const auto& [key, value] : trailer_)
+        append(file_, key + " " + value);
+    append(file_, ">>\nstartxref\n" + std::to_string(table) + "\n%%EOF\n");
+    return std::move(file_);
+}
 
-    const Bytes rows = placements.stream_rows(entries);
-    entries.set("Type", Name{"XRef"});
-    entries.set("Size", placements.size());
-    entries.set("Length", rows.size());
-    append(out, std::to_string(own_number) + " 0 obj\n");
-    write_pdf_object(out, Stream{entries, rows});
-    append(out, "\nendobj\nstartxref\n" + std::to_string(offset) + "\n%%EOF\n");
-    return out;
+void Rebuilder::add(ObjectId id, std::size_t offset, std::string_view text) {
+    places_[id.number] = {id, offset};
+    const auto object = read_raw_object(text, 0, unknown_length);
+    if (!object) return;
+    const std::string_view type = object->value.find("/Type").value_or("");
+    if (!catalog_ && type == "/Catalog") catalog_ = id;
+    is_encrypted_ |= object->value.find("/Filter") == "/Standard";
+    if (type == "/XRef") take_trailer(object->value);
+    if (type == "/ObjStm" && object->stream && has_packs_) unpack(*object);
+}
+
+// What was packed is written out, as far as it can still be read.
+void Rebuilder::unpack(const RawObject& pack) {
+    const std::size_t most = most_unpacked_objects(file_.size());
+    Bytes data;
+    if (!pack.value.find("/Filter")) append(data, *pack.stream);
+    inflate_pieces(as_bytes(*pack.stream), [&](ByteView piece) {
+        append(data, piece);
+        return data.size() < most;
+    });
+    const std::string_view text = as_text(data);
+    const std::size_t first = std::min(pack.value.number("/First").value_or(0), text.size());
+    std::string_view index = text.substr(0, first);
+    auto number = take_number(index), start = take_number(index);
+    while (number && start && unpacked_.size() < most) {
+        const auto next = take_number(index), next_start = take_number(index);
+        const std::size_t begin = std::min(first + *start, text.size());
+        const std::size_t end = next_start ? first + *next_start : text.size();  // they ascend
+        const std::string_view value = text.substr(begin, std::max(begin, end) - begin);
+        if (*number > 0 && *number <= largest_object_number && read_raw_value(value, 0)) {
+            const std::string object =
+                std::to_string(*number) + " 0 obj\n" + std::string(value) + "\nendobj\n";
+            add({*number, 0}, file_.size() + unpacked_.size(), object);
+            append(unpacked_, object);
+        }
+        number = next;
+        start = next_start;
+    }
+}
+
+void Rebuilder::take_trailer(const RawValue& entries) {
+    is_encrypted_ |= entries.find("/Encrypt").has_value();
+    for (const char* key : {"/Root", "/Info", "/ID"}) {
+        if (const auto value = entries.find(key)) trailer_[key] = *value;
+    }
 }
 
 }  // namespace
 
 std::optional<Bytes> with_rebuilt_table(ByteView file) {
-    try {
-        return Rebuilder(file).rebuild();
-    } catch (const std::runtime_error&) {
-        return std::nullopt;  // QPDF cannot read it even so
-    }
+    return Rebuilder(file).rebuild();
 }
 
 bool is_cut_off(ByteView file) {

@@ -30,21 +30,6 @@ class Collector : public Pipeline {
     std::size_t limit_;
 };
 
-class Meter : public Pipeline {
-  public:
-    Meter() : Pipeline("meter", nullptr) {}
-
-    void write(const unsigned char* /*data*/, std::size_t length) override {
-        size_ += length;
-        if (is_full()) throw std::length_error("stream data is too long");
-    }
-    void finish() override {}
-    bool is_full() const { return size_ > (1 << 28); }
-
-  private:
-    std::size_t size_ = 0;
-};
-
 // A copy of a /Filter or /DecodeParms entry: nothing that QPDF can decode nests deeper.
 QPDFObjectHandle without_references(QPDFObjectHandle value, int depth = 0) {
     if (value.isArray() && depth == 0) {
@@ -103,14 +88,16 @@ void append_stored_data(Bytes& out, QPDFObjectHandle stream) {
 
 namespace {
 
-bool decode(Pipeline& target, QPDFObjectHandle stream) {
+bool append_decoded(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
+    if (!stream.isStream() || out.size() >= limit) return false;
+    Collector collector(out, limit);
     QPDFObjectHandle entries = stream.getDict();
     const bool has_length = entries.hasKey("/Length");
     bool filters_known = false;
     bool succeeded = false;
     try {
         const std::unique_ptr<QPDF> owner = owner_of_copy(stream);
-        succeeded = stream.pipeStreamData(&target, &filters_known, 0, qpdf_dl_all, true, false);
+        succeeded = stream.pipeStreamData(&collector, &filters_known, 0, qpdf_dl_all, true, false);
     } catch (const std::exception&) {  // the limit, or filter parameters that make no sense
     }
     // Of data from another document QPDF notes as its length what came before any damage, and would
@@ -119,18 +106,7 @@ bool decode(Pipeline& target, QPDFObjectHandle stream) {
     return succeeded && filters_known;
 }
 
-bool append_decoded(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
-    if (!stream.isStream() || out.size() >= limit) return false;
-    Collector collector(out, limit);
-    return decode(collector, stream);
-}
-
 }  // namespace
-
-bool can_be_decoded(QPDFObjectHandle stream) {
-    Meter meter;
-    return stream.isStream() && (decode(meter, stream) || meter.is_full());
-}
 
 bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
     const std::size_t before = out.size();

@@ -12,9 +12,6 @@ void append_stored_data(Bytes& out, QPDFObjectHandle stream);
 // to unpack without end. What could be decoded is there all the same.
 bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit = 1 << 28);
 
-// Whether it comes out whole, or at least the first 256 MiB. Keeps none of it.
-bool can_be_decoded(QPDFObjectHandle stream);
-
 // Gives the stream this data, compressed. The rest of its dictionary stays.
 void replace_data(QPDFObjectHandle stream, ByteView data);
 

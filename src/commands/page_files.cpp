@@ -1,5 +1,6 @@
 #include <future>
 #include <mutex>
+#include <numeric>
 
 #include "base/file.h"
 #include "base/forked_server.h"
@@ -47,10 +48,9 @@ SplitMode read_split_mode(const nlohmann::json& value) {
         });
 }
 
-std::vector<std::uint16_t> expand_page_range(const PageRange& range) {
-    std::vector<std::uint16_t> pages;
-    for (std::uint32_t page = range.first; page <= range.second; ++page)
-        pages.push_back(static_cast<std::uint16_t>(page));
+std::vector<std::uint16_t> pages_between(std::size_t first, std::size_t last) {
+    std::vector<std::uint16_t> pages(last - first + 1);
+    std::iota(pages.begin(), pages.end(), static_cast<std::uint16_t>(first));
     return pages;
 }
 
@@ -60,24 +60,17 @@ std::vector<std::vector<std::uint16_t>> split_parts(const SplitMode& mode, std::
         const std::size_t step = *mode.every_n;
         if (step == 0) throw AppError("EveryN must be at least 1.");
         if (page_count > most_pages) throw AppError(too_many_pages);
-        for (std::size_t start = 0; start < page_count; start += step) {
-            const std::size_t end = std::min(start + step, page_count) - 1;
-            parts.push_back(expand_page_range(
-                {static_cast<std::uint16_t>(start), static_cast<std::uint16_t>(end)}));
-        }
-        return parts;
+        for (std::size_t start = 0; start < page_count; start += step)
+            parts.push_back(pages_between(start, std::min(start + step, page_count) - 1));
     }
-    for (const PageRange& range : mode.ranges) {
-        const std::string text =
-            "[" + std::to_string(range.first) + ", " + std::to_string(range.second) + "]";
-        if (range.first > range.second) {
-            throw AppError("Invalid range " + text + ": start must not exceed end.");
-        }
-        if (range.second >= page_count) {
+    for (const auto& [first, last] : mode.ranges) {
+        const std::string text = "[" + std::to_string(first) + ", " + std::to_string(last) + "]";
+        if (first > last) throw AppError("Invalid range " + text + ": start must not exceed end.");
+        if (last >= page_count) {
             throw AppError("Range " + text + " is out of bounds (document has " +
                            std::to_string(page_count) + " pages).");
         }
-        parts.push_back(expand_page_range(range));
+        parts.push_back(pages_between(first, last));
     }
     return parts;
 }
@@ -89,12 +82,6 @@ struct PagesToCopy {
     std::shared_ptr<const pdfobj::Protection> protection;  // that the new files get as well
     std::size_t page_count = 0;
 };
-
-pdfobj::ExtractOptions options_for(const PagesToCopy& source) {
-    return {.take_along = stamp_content::take_header_footers_along,
-            .only_shown_letters = true,
-            .protection = source.protection.get()};
-}
 
 PagesToCopy read_pages_of(AppState& state, const std::string& document_id,
                           const std::string& operation,
@@ -108,12 +95,69 @@ PagesToCopy read_pages_of(AppState& state, const std::string& document_id,
         });
 }
 
-template <typename Write>
-void write_or_fail(const char* failure, Write write) {
+struct NewFiles {
+    std::vector<std::vector<std::uint16_t>> parts;  // the pages of each
+    std::vector<std::string> paths = {};
+    const char* copying_failure;
+    const char* writing_failure;  // its reason follows
+    pdfobj::SignaturePictures pictures = pdfobj::SignaturePictures::Kept;
+};
+
+void write_new_files(AppState& state, const PagesToCopy& source, const NewFiles& wanted) {
+    std::vector<std::string> new_paths;
+    for (const std::string& path : wanted.paths) {
+        std::error_code unknown;  // writing it then tells why
+        if (!std::filesystem::exists(path, unknown)) new_paths.push_back(path);
+    }
+    FileSeries files;
+    const auto write_or_fail = [&](auto write) {
+        try {
+            write();
+        } catch (const FileError& error) {
+            throw AppError(wanted.writing_failure + std::string(error.what()),
+                           AppError::FileProblem);
+        }
+    };
+    const auto write_part = [&](std::size_t part, ByteView file) {
+        write_or_fail([&] { files.write(wanted.paths[part], file); });
+    };
+    // A copy of the process can't write files: it hands them over as they get ready.
+    const auto write_news = [&](ByteView news) {
+        const auto part = Unpacker(news).take<std::size_t>();
+        write_part(part, news.subspan(sizeof part));
+    };
+    std::mutex telling;
+    const auto hand_over = [&](std::size_t part, const Bytes& file) {
+        if (!ForkedServer::is_here()) return write_part(part, file);
+        Bytes news = packed(part);
+        append(news, file);
+        const std::lock_guard lock(telling);
+        ForkedServer::tell(news);
+    };
+    std::optional<pdfobj::PageSource> done;
+    const auto extract = [&] {
+        pdfobj::PageSource pages(source.document, wanted.pictures);
+        pdfobj::extract_parts(pages, source.document, wanted.parts, hand_over,
+                              {.pictures = wanted.pictures,
+                               .take_along = stamp_content::take_header_footers_along,
+                               .only_shown_letters = true,
+                               .protection = source.protection.get()});
+        done.emplace(std::move(pages));
+    };
     try {
-        write();
-    } catch (const FileError& error) {
-        throw AppError(failure + std::string(error.what()), AppError::FileProblem);
+        copy_pages(state,
+                   {wanted.copying_failure, source.document->size(), source.page_count, write_news},
+                   extract);
+        // To free what was parsed takes as long as the disk needs for the files.
+        const auto freeing = std::async(std::launch::async, [&] { done.reset(); });
+        write_or_fail([&] { files.finish(); });
+    } catch (const AppError&) {
+        // Half of the parts look like all of them.
+        for (const std::string& path : new_paths) {
+            std::error_code ignored;
+            std::filesystem::remove(path, ignored);
+        }
+        throw;
     }
 }
 
@@ -134,17 +178,13 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
         }
     };
     const PagesToCopy source = read_pages_of(state, document_id, "extract_pages", check);
-    Bytes file;
-    const auto extract = [&] {
-        pdfobj::ExtractOptions options = options_for(source);
-        if (is_unsigned) options.pictures = pdfobj::SignaturePictures::Removed;
-        file = pdfobj::extract_pages(source.document, indices, options);
-    };
-    copy_pages(state,
-               {"Could not copy a page into the extracted PDF.", source.document->size(),
-                source.page_count},
-               extract, file);
-    write_or_fail("Could not write the extracted PDF: ", [&] { write_file(path, file); });
+    write_new_files(state, source,
+                    {.parts = {indices},
+                     .paths = {path},
+                     .copying_failure = "Could not copy a page into the extracted PDF.",
+                     .writing_failure = "Could not write the extracted PDF: ",
+                     .pictures = is_unsigned ? pdfobj::SignaturePictures::Removed
+                                             : pdfobj::SignaturePictures::Kept});
     return null_answer();
 }
 
@@ -167,58 +207,16 @@ Answer split_document(AppState& state, const Arguments& arguments) {
     const SplitMode mode = arguments.read("mode", read_split_mode);
     const std::filesystem::path folder = arguments.path("outputDir");
     const std::string base_name = arguments.path("baseName");
-    std::vector<std::vector<std::uint16_t>> parts;
+    NewFiles files{.parts = {},
+                   .copying_failure = "Could not copy a page into the split PDF.",
+                   .writing_failure = "Could not write split PDF: "};
     const PagesToCopy source =
         read_pages_of(state, document_id, "split_document",
-                      [&](std::size_t page_count) { parts = split_parts(mode, page_count); });
-
-    std::vector<std::string> paths;
-    std::vector<std::string> new_paths;
-    for (std::size_t part = 1; part <= parts.size(); ++part) {
-        paths.push_back(folder / (base_name + "-" + std::to_string(part) + ".pdf"));
-        std::error_code unknown;  // writing it then tells why
-        if (!std::filesystem::exists(paths.back(), unknown)) new_paths.push_back(paths.back());
-    }
-    FileSeries files;
-    const auto write_part = [&](std::size_t part, ByteView file) {
-        write_or_fail("Could not write split PDF: ", [&] { files.write(paths[part], file); });
-    };
-    // A copy of the process can't write files: it hands them over as they get ready.
-    const auto write_news = [&](ByteView news) {
-        const auto part = Unpacker(news).take<std::size_t>();
-        write_part(part, news.subspan(sizeof part));
-    };
-    std::mutex telling;
-    const auto hand_over = [&](std::size_t part, const Bytes& file) {
-        if (!ForkedServer::is_here()) return write_part(part, file);
-        Bytes news = packed(part);
-        append(news, file);
-        const std::lock_guard lock(telling);
-        ForkedServer::tell(news);
-    };
-    std::optional<pdfobj::PageSource> done;
-    const auto extract = [&] {
-        pdfobj::PageSource pages(source.document);
-        pdfobj::extract_parts(pages, source.document, parts, hand_over, options_for(source));
-        done.emplace(std::move(pages));
-    };
-    try {
-        copy_pages(state,
-                   {"Could not copy a page into the split PDF.", source.document->size(),
-                    source.page_count, write_news},
-                   extract);
-        // To free what was parsed takes as long as the disk needs for the files.
-        const auto freeing = std::async(std::launch::async, [&] { done.reset(); });
-        write_or_fail("Could not write split PDF: ", [&] { files.finish(); });
-    } catch (const AppError&) {
-        // Half of the parts look like all of them.
-        for (const std::string& path : new_paths) {
-            std::error_code ignored;
-            std::filesystem::remove(path, ignored);
-        }
-        throw;
-    }
-    return paths_answer(paths);
+                      [&](std::size_t page_count) { files.parts = split_parts(mode, page_count); });
+    for (std::size_t part = 1; part <= files.parts.size(); ++part)
+        files.paths.push_back(folder / (base_name + "-" + std::to_string(part) + ".pdf"));
+    write_new_files(state, source, files);
+    return paths_answer(files.paths);
 }
 
 }  // namespace orvan::commands

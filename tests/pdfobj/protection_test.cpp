@@ -132,7 +132,8 @@ TEST_P(Encryptions, ComeBackAfterWorkInTheClear) {
                 Document::open(share(saved), {.password = password, .recover = false});
             expect_content(document);
             EXPECT_LT(id_of(document.catalog().getKey("/Far")).number, 20U);
-            EXPECT_TRUE(can_be_decoded(document.catalog().getKey("/Far")));
+            Bytes far;
+            EXPECT_TRUE(append_decoded_data(far, document.catalog().getKey("/Far")));
             int permissions_before = 0;
             int permissions_after = 0;
             int revision = 0;

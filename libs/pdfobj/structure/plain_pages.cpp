@@ -149,8 +149,12 @@ bool is_packed_soundly(QPDFObjectHandle stream) {
                as_text(data).find("endobj") == std::string_view::npos;
     }
     const bool is_deflated = filters[0].name.isNameAndEquals("/FlateDecode");
-    if (!is_picture(entries, filters.back()))
-        return filters.size() == 1 && is_deflated && can_be_decoded(stream);
+    if (!is_picture(entries, filters.back())) {
+        constexpr std::size_t enough = 1 << 28;
+        Bytes data;
+        return filters.size() == 1 && is_deflated &&
+               (append_decoded_data(data, stream, enough) || data.size() == enough);
+    }
     if (filters.size() == 1) return true;
     const std::optional<PackedStream> packed = read_stream(stream);
     return filters.size() == 2 && is_deflated && packed && unpack(*packed, Predictor::Undo);

@@ -48,7 +48,8 @@ FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& passwo
     } catch (const pdfobj::PdfError& error) {
         if (error.kind() == pdfobj::PdfError::Kind::Endless) throw AppError(AppError::InvalidPdf);
         if (error.kind() == pdfobj::PdfError::Kind::PasswordNeeded) facts.info.encrypted = true;
-        if (error.kind() == pdfobj::PdfError::Kind::Damaged) damage.has_wrong_places = damage.has_lost_parts = true;
+        if (error.kind() == pdfobj::PdfError::Kind::Damaged)
+            damage.has_wrong_places = damage.has_lost_parts = true;
     } catch (const std::exception&) {
         damage.has_lost_parts = true;  // an object that cannot be read
     }
@@ -108,8 +109,8 @@ std::optional<Readable> read_copy(Engine& engine, const SharedBytes& file,
 }
 
 // A complete copy is worth more than a file that claims pages it does not have.
-bool is_better(const FileStructure& a, const FileStructure& b) {
-    return a.pages.size() + (a.is_complete() ? 1 : 0) > b.pages.size() + (b.is_complete() ? 1 : 0);
+std::size_t worth(const FileStructure& structure) {
+    return structure.pages.size() + (structure.is_complete() ? 1 : 0);
 }
 
 struct ReadFile {
@@ -142,10 +143,9 @@ ReadFile read_to_open(Engine& engine, const SharedBytes& file,
     const bool is_damaged = damage.has_wrong_places || damage.has_lost_parts;
     if (!readable || !readable->structure.is_complete() || is_damaged) {
         std::optional<Readable> repaired = read_copy(engine, file, password, &damage);
-        if (repaired && (!readable || is_better(repaired->structure, readable->structure) ||
-                         (is_damaged && !is_better(readable->structure, repaired->structure)))) {
+        const std::size_t before = readable ? worth(readable->structure) : 0;
+        if (repaired && worth(repaired->structure) + (is_damaged ? 1 : 0) > before)
             readable = std::move(repaired);
-        }
     }
     if (!readable && pdfobj::is_for_certificates(file))
         throw AppError("This PDF opens only with the certificate of a person it was made for.");
