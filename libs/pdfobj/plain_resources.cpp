@@ -2,17 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
-#include <map>
 
-#include "base/image.h"
-#include "base/images/jpeg.h"
 #include "base/word_list.h"
 #include "fonts/encodings.h"
 #include "fonts/font_face.h"
 #include "operand.h"
 #include "pictures/stored_samples.h"
-#include "resources.h"
 #include "stream_data.h"
 #include "structure/dictionary_parts.h"
 #include "structure/object_set.h"
@@ -22,18 +17,14 @@ namespace orvan::pdfobj {
 
 namespace {
 
-// What nobody draws; programs mark entries of their own: "PTEX.FileName".
-bool is_unseen(std::string_view key) {
-    return key.find_first_of(".:_") != std::string_view::npos ||
-           has_word(
-               "/Type /Subtype /Length /Filter /DecodeParms /Name /Metadata /StructParent "
-               "/StructParents /LastModified /PieceInfo /ID /OPI /ImageName /ColorTransform",
-               key);
-}
-
+// Beside what nobody draws. Programs mark entries of their own: "PTEX.FileName".
 bool has_only(const QpdfEntries& entries, std::string_view known) {
+    constexpr std::string_view unseen =
+        "/Type /Subtype /Length /Filter /DecodeParms /Name /Metadata /StructParent /StructParents "
+        "/LastModified /PieceInfo /ID /OPI /ImageName /ColorTransform";
     return std::ranges::all_of(entries, [&](const auto& entry) {
-        return has_word(known, entry.first) || is_unseen(entry.first);
+        return has_word(known, entry.first) || has_word(unseen, entry.first) ||
+               entry.first.find_first_of(".:_") != std::string::npos;
     });
 }
 
@@ -41,14 +32,10 @@ bool is_one_of(QPDFObjectHandle name, std::string_view names) {
     return name.isName() && has_word(names, name.getName());
 }
 
-std::vector<double> numbers_of(QPDFObjectHandle list) {
-    std::vector<double> numbers;
-    if (!list.isArray()) return numbers;
-    for (const QPDFObjectHandle& item : list.getArrayAsVector())
-        numbers.push_back(number_of(item).value_or(NAN));
-    return std::ranges::any_of(numbers, [](double number) { return std::isnan(number); })
-               ? std::vector<double>()
-               : numbers;
+bool are_numbers(QPDFObjectHandle list, std::size_t count) {
+    const std::vector<QPDFObjectHandle> items = items_of(list);
+    return list.isArray() && items.size() == count &&
+           std::ranges::all_of(items, [](const auto& item) { return number_of(item).has_value(); });
 }
 
 // Readers look into the profile, or go by the number of its colours.
@@ -56,225 +43,160 @@ bool is_plain_profile(QPDFObjectHandle profile, std::size_t parts, int depth) {
     constexpr std::array<std::string_view, 5> names{"", "GRAY", "", "RGB ", "CMYK"};
     constexpr std::size_t header = 128, place_of_name = 16;
     QPDFObjectHandle other = profile.getDict().getKey("/Alternate");
-    if (!other.isNull() && colour_parts(other, depth + 1) != parts) return false;
     Bytes data;
     append_decoded_data(data, profile);
-    return data.size() < header || as_text(data).substr(place_of_name, 4) == names.at(parts);
+    return (other.isNull() || colour_parts(other, depth + 1) == parts) &&
+           (data.size() < header || as_text(data).substr(place_of_name, 4) == names.at(parts));
 }
 
-// Has a colour for each number up to the last.
-bool is_plain_palette(std::vector<QPDFObjectHandle> items, int depth) {
-    const auto parts = colour_parts(items[1], depth + 1);
-    QPDFObjectHandle last = items[2], table = items[3];
-    if (!parts || !last.isInteger() || last.getIntValue() < 0 || last.getIntValue() > 255)
-        return false;
-    Bytes colours;
-    if (table.isStream()) append_decoded_data(colours, table);
-    if (table.isString()) append(colours, table.getStringValue());
-    return colours.size() >= *parts * static_cast<std::size_t>(last.getIntValue() + 1);
-}
-
-// What readers do with samples before they are colours: nothing, or they turn them round.
-bool is_plain_order(QPDFObjectHandle order, std::size_t parts, double most) {
-    const std::vector<double> numbers = numbers_of(order);
-    for (std::size_t i = 0; i + 1 < numbers.size(); i += 2) {
-        const auto [low, high] = std::minmax({numbers[i], numbers[i + 1]});
-        if (low != 0 || high != most) return false;
-    }
-    return order.isNull() || numbers.size() == 2 * parts;
-}
-
-// Some readers go by the name of an ink, and some think that none of it is white: grey has to be
-// what they make of it.
+// Some readers go by the name of an ink and not by its shade of grey, which has to be the same.
 bool darkens_evenly(QPDFObjectHandle function) {
-    constexpr int rounding = 2;
-    if (!function.isStream()) {
-        return function.isDictionary() && numbers_of(function.getKey("/C0")) == std::vector{1.0} &&
-               numbers_of(function.getKey("/C1")) == std::vector{0.0} &&
-               number_of(function.getKey("/N")) == 1;
-    }
-    Bytes samples;
-    append_decoded_data(samples, function);
-    const auto last = static_cast<int>(samples.size()) - 1;
+    constexpr int black = 255, rounding = 2;
+    Bytes shades;
+    if (function.isStream()) append_decoded_data(shades, function);
+    const auto last = static_cast<int>(shades.size()) - 1;
     for (int i = 0; i <= last; ++i) {
-        if (std::abs(255 - 255 * i / std::max(last, 1) - samples[static_cast<std::size_t>(i)]) >
-            rounding)
-            return false;
+        const int even = black - black * i / std::max(last, 1);
+        if (std::abs(even - shades[static_cast<std::size_t>(i)]) > rounding) return false;
     }
-    return number_of(function.getDict().getKey("/BitsPerSample")) == 8 &&
-           is_plain_order(function.getDict().getKey("/Decode"), 1, 1);
+    return last > 0;
 }
 
-bool has_palette(QPDFObjectHandle space) {
-    return space.isArray() && space.getArrayNItems() == 4 &&
-           space.getArrayItem(0).isNameAndEquals("/Indexed");
+// Some readers take a mask in other colours, or one that has a mask itself, for none.
+bool is_plain_mask(QPDFObjectHandle mask, const char* key, std::string_view value) {
+    return mask.isStream() && mask.getDict().getKey(key).unparseResolved() == value &&
+           !mask.getDict().hasKey("/SMask") && !mask.getDict().hasKey("/Mask") &&
+           is_plain_resource("/XObject", mask);
 }
 
-// All samples are there, as many as the entries say, and so are their colours.
-bool has_plain_samples(PackedStream picture, std::size_t parts) {
-    const auto size = pixel_size(picture.entries);
-    QPDFObjectHandle space = entry(picture.entries, "/ColorSpace");
-    StreamFilter last =
-        picture.filters.empty() ? make_filter("/FlateDecode") : picture.filters.back();
-    if (!size) return false;
-    if (last.name.isNameAndEquals("/JBIG2Decode")) return parts == 1;
-    if (last.name.isNameAndEquals("/CCITTFaxDecode")) {
-        constexpr double usual_width = 1728;
-        const auto width = number_of(last.parameters.getKeyIfDict("/Columns"));
-        return parts == 1 && width.value_or(usual_width) == size->width;
+// What is left out or turned round: a pair of numbers for each part of a colour.
+bool are_plain_pairs(QPDFObjectHandle list, std::size_t parts, bool is_order) {
+    std::vector<QPDFObjectHandle> items = items_of(list);
+    for (std::size_t i = 0; is_order && i + 1 < items.size(); i += 2) {
+        const auto first = number_of(items[i]), second = number_of(items[i + 1]);
+        if (!(first == 0 && second == 1) && !(first == 1 && second == 0)) return false;
     }
-    if (last.name.isNameAndEquals("/DCTDecode")) {
-        const auto data = unpack(picture, Predictor::Undo);
-        const images::JpegHeader header =
-            data ? images::read_jpeg_header(data->data) : images::JpegHeader();
-        return PixelSize{header.width, header.height} == *size && header.channels == parts;
-    }
-    if (!has_palette(space)) return stored_samples(picture, *size).has_value();
-    // Whatever its colours are, there have to be as many.
-    const auto count = static_cast<std::size_t>(space.getArrayItem(2).getIntValue()) + 1;
-    picture.entries["/ColorSpace"] = QPDFObjectHandle::newArray(
-        {space.getArrayItem(0), QPDFObjectHandle::newName("/DeviceGray"), space.getArrayItem(2),
-         QPDFObjectHandle::newString(std::string(count, ' '))});
-    return decode_picture(picture, {1, 1}).has_value();
+    return items.size() == 2 * parts && std::ranges::all_of(items, [&](QPDFObjectHandle item) {
+               return is_order || item.isInteger();
+           });
 }
 
-bool is_plain_picture(PackedStream picture);
-
-// Some readers take a mask in other colours, or one with a mask, for none.
-bool is_plain_mask(QPDFObjectHandle mask, bool is_stencil) {
-    const auto packed = mask.isStream() ? read_stream(mask) : std::nullopt;
-    return packed && entry(packed->entries, "/SMask").isNull() &&
-           entry(packed->entries, "/Mask").isNull() &&
-           (is_stencil ? entry(packed->entries, "/ImageMask").unparseResolved() == "true"
-                       : entry(packed->entries, "/ColorSpace").isNameAndEquals("/DeviceGray")) &&
-           is_plain_picture(*packed);
-}
-
-// Colours that are left out: the least and the largest number of each.
-bool are_plain_limits(QPDFObjectHandle limits, std::size_t parts) {
-    std::vector<QPDFObjectHandle> items = items_of(limits);
-    return items.size() == 2 * parts &&
-           std::ranges::all_of(items, [](QPDFObjectHandle item) { return item.isInteger(); });
-}
-
+// With all of its samples, in colours that are there.
 bool is_plain_picture(PackedStream picture) {
-    const auto value = [&](const char* key) { return entry(picture.entries, key); };
-    const std::string stencil = value("/ImageMask").unparseResolved();
-    QPDFObjectHandle veil = value("/SMask"), mask = value("/Mask"), order = value("/Decode");
-    QPDFObjectHandle space = value("/ColorSpace"), depth = value("/BitsPerComponent");
+    const auto take = [&](const char* key) {
+        QPDFObjectHandle value = entry(picture.entries, key);
+        picture.entries.erase(key);
+        return value;
+    };
+    QPDFObjectHandle veil = take("/SMask"), mask = take("/Mask"), order = take("/Decode");
+    QPDFObjectHandle space = entry(picture.entries, "/ColorSpace");
+    const std::string stencil = entry(picture.entries, "/ImageMask").unparseResolved();
+    const auto parts = stencil == "true" ? 1 : colour_parts(space);
     if (!has_only(picture.entries,
                   "/Width /Height /ImageMask /BitsPerComponent /Interpolate /ColorSpace /Intent "
-                  "/SMask /Mask /Decode /Matte /OC") ||
-        !has_word("true false null", stencil) || (!veil.isNull() && !is_plain_mask(veil, false)) ||
-        (veil.isNull() && mask.isStream() && !is_plain_mask(mask, true)))
+                  "/Matte /OC") ||
+        !has_word("true false null", stencil) ||
+        (!veil.isNull() && !is_plain_mask(veil, "/ColorSpace", "/DeviceGray")) ||
+        (veil.isNull() && mask.isStream() && !is_plain_mask(mask, "/ImageMask", "true")))
         return false;
-    const bool is_stencil = stencil == "true";
-    const auto parts = is_stencil ? std::optional<std::size_t>(1) : colour_parts(space);
-    const auto is_packed_as = [&](const char* filter) {
-        return !picture.filters.empty() && picture.filters.back().name.isNameAndEquals(filter);
-    };
-    if (is_packed_as("/JPXDecode")) {
-        return !is_stencil && order.isNull() && (space.isNull() || parts) &&
-               (!has_palette(space) || depth.isInteger());
+    StreamFilter last =
+        picture.filters.empty() ? make_filter("/FlateDecode") : picture.filters.back();
+    const bool has_palette = space.isArray() && is_one_of(space.getArrayItem(0), "/Indexed");
+    if (is_one_of(last.name, "/JPXDecode")) {
+        return stencil != "true" && order.isNull() && (space.isNull() || parts) &&
+               (!has_palette || picture.entries.contains("/BitsPerComponent"));
     }
-    const double most = has_palette(space) ? std::exp2(number_of(depth).value_or(0)) - 1 : 1;
-    const bool is_lab = space.isArray() && space.getArrayItem(0).isNameAndEquals("/Lab");
-    if (parts.value_or(0) == 0 || is_lab || (is_stencil && is_packed_as("/DCTDecode")) ||
-        !is_plain_order(order, *parts, most) ||
-        (mask.isArray() && !(order.isNull() && are_plain_limits(mask, *parts))))
+    const auto size = pixel_size(picture.entries);
+    if (!size || parts.value_or(0) == 0 ||
+        (space.isArray() && is_one_of(space.getArrayItem(0), "/Lab")) ||
+        (!order.isNull() && (has_palette || !are_plain_pairs(order, *parts, true))) ||
+        (mask.isArray() && !(order.isNull() && are_plain_pairs(mask, *parts, false))))
         return false;
-    for (const char* key : {"/SMask", "/Mask", "/Decode"})
-        picture.entries.erase(key);
-    try {
-        return has_plain_samples(std::move(picture), *parts);
-    } catch (const ImageError&) {
-        return false;
+    if (is_one_of(last.name, "/CCITTFaxDecode /JBIG2Decode")) {
+        QPDFObjectHandle width = last.parameters.getKeyIfDict("/Columns");
+        return *parts == 1 && (width.isNull() || number_of(width) == size->width);
     }
+    if (!has_palette && !is_one_of(last.name, "/DCTDecode"))
+        return stored_samples(picture, *size).has_value();
+    if (last.parameters.isDictionary()) last.parameters.removeKey("/ColorTransform");
+    return stencil != "true" && decode_picture(picture, {1, 1});
 }
 
 // Readers end such a drawing at different depths.
 bool leads_to(QPDFObjectHandle resources, ObjectId drawing, ObjectSet& seen) {
     QPDFObjectHandle things = entry_of(resources, "/XObject");
-    if (!things.isDictionary()) return false;
-    for (const auto& [name, thing] : things.getDictAsMap()) {
-        QPDFObjectHandle form = thing;
-        if (id_of(form) == drawing) return true;
-        if (form.isFormXObject() && seen.insert(id_of(form)).second &&
-            leads_to(form.getDict().getKey("/Resources"), drawing, seen))
-            return true;
-    }
-    return false;
+    return things.isDictionary() && std::ranges::any_of(things.getDictAsMap(), [&](const auto& it) {
+               QPDFObjectHandle form = it.second;
+               return id_of(form) == drawing ||
+                      (form.isFormXObject() && seen.insert(id_of(form)).second &&
+                       leads_to(form.getDict().getKey("/Resources"), drawing, seen));
+           });
 }
 
-bool is_plain_form(const QpdfEntries& entries) {
-    QPDFObjectHandle matrix = entry(entries, "/Matrix");
-    return has_only(entries, "/FormType /BBox /Matrix /Resources /Group /OC") &&
-           numbers_of(entry(entries, "/BBox")).size() == 4 &&
-           (matrix.isNull() || numbers_of(matrix).size() == 6);
+bool is_plain_form(QPDFObjectHandle form) {
+    QPDFObjectHandle entries = form.getDict(), matrix = entries.getKey("/Matrix");
+    ObjectSet seen;
+    return form.isFormXObject() &&
+           has_only(entries.getDictAsMap(), "/FormType /BBox /Matrix /Resources /Group /OC") &&
+           are_numbers(entries.getKey("/BBox"), 4) && (matrix.isNull() || are_numbers(matrix, 6)) &&
+           !leads_to(entries.getKey("/Resources"), id_of(form), seen);
 }
 
-// With values that change nothing on a screen, or the same for all.
 bool is_plain_state(QPDFObjectHandle state) {
-    if (!state.isDictionary()) return false;
-    const auto is_number = [&](const char* key) {
-        return !state.hasKey(key) || number_of(state.getKey(key));
-    };
-    const auto is_usual = [&](const char* key) {
-        return !state.hasKey(key) || is_one_of(state.getKey(key), "/Identity /Default");
-    };
-    return has_only(state.getDictAsMap(),
+    return state.isDictionary() &&
+           has_only(state.getDictAsMap(),
                     "/ca /CA /LW /LC /LJ /ML /D /RI /OP /op /OPM /SA /AIS /TK /SM /FL /HT /HT2 /BG "
                     "/BG2 /UCR /UCR2 /TR /TR2 /BM /SMask") &&
-           is_number("/ca") && is_number("/CA") && is_number("/LW") && is_number("/ML") &&
-           is_usual("/TR") && is_usual("/TR2");
+           std::ranges::all_of(state.getDictAsMap(), [](const auto& entry) {
+               return has_word("/ca /CA /LW /ML", entry.first) ? number_of(entry.second).has_value()
+                      : has_word("/TR /TR2", entry.first)
+                          ? is_one_of(entry.second, "/Identity /Default")
+                          : true;
+           });
 }
 
 bool is_plain_shading(QPDFObjectHandle shading) {
     QPDFObjectHandle entries = entries_of(shading);
-    const std::vector<double> place = numbers_of(entries.getKeyIfDict("/Coords"));
-    const auto half = static_cast<std::ptrdiff_t>(place.size() / 2);
-    return colour_parts(entries.getKeyIfDict("/ColorSpace")) && !entries.hasKey("/Background") &&
-           (place.empty() ||
-            !std::equal(place.begin(), place.begin() + half, place.begin() + half));
+    std::vector<QPDFObjectHandle> place = values_under(entries, "/Coords");
+    const auto numbers = [&](std::size_t from) {
+        std::vector<std::optional<double>> half;
+        for (std::size_t i = 0; i < place.size() / 2; ++i)
+            half.push_back(number_of(place[from + i]));
+        return half;
+    };
+    return colour_parts(entry_of(entries, "/ColorSpace")) && !entries.hasKey("/Background") &&
+           (place.empty() || numbers(0) != numbers(place.size() / 2));
 }
 
 // Where a font has no letters of its own, viewers look for them by their names, and know different
-// ones: "one.alt" and "uni0031" are a 1 to some, and any other digit to the rest. So is a usual
-// code that has no letter.
+// ones: "one.alt" and "uni0031" are a 1 to some, and any other digit to the rest.
 bool has_plain_names(QPDFObjectHandle font) {
     QPDFObjectHandle encoding = font.getKey("/Encoding");
     if (is_one_of(font.getKey("/BaseFont"), "/Symbol /ZapfDingbats")) return true;
     if (encoding.isName())
         return is_one_of(encoding,
                          "/WinAnsiEncoding /MacRomanEncoding /StandardEncoding /PDFDocEncoding");
-    long long code = 0;
-    for (QPDFObjectHandle item : items_of(encoding.getKeyIfDict("/Differences"))) {
-        if (item.isInteger()) code = item.getIntValue();
-        if (!item.isName()) continue;
-        const std::string name = item.getName().substr(1);
-        const bool is_usual = code > ' ' && code <= '~';
+    return std::ranges::all_of(read_glyph_names(encoding), [](const auto& letter) {
+        const auto& [code, name] = letter;
+        if (name == ".notdef") return code <= ' ' || code > '~';
         const bool is_word = std::ranges::all_of(
             name, [](char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); });
-        const bool has_letter =
-            (is_word || name.starts_with("afii")) && character_of_glyph_name(name) != 0;
-        if (!has_letter && (is_usual || name != ".notdef")) return false;
-        ++code;
-    }
-    return true;
+        return (is_word || name.starts_with("afii")) && character_of_glyph_name(name) != 0;
+    });
 }
 
 bool is_plain_font(QPDFObjectHandle font) {
-    if (!font.isDictionary()) return false;
-    QPDFObjectHandle kind = font.getKey("/Subtype"), file = font_file(font);
-    if (kind.isNameAndEquals("/Type3")) return true;
+    QPDFObjectHandle kind = entry_of(font, "/Subtype");
+    if (is_one_of(kind, "/Type3")) return true;
     if (!is_one_of(kind, "/Type1 /MMType1 /TrueType /Type0") || !font.getKey("/BaseFont").isName())
         return false;
+    QPDFObjectHandle file = font_file(font);
     Bytes program;
     if (file.isStream()) append_decoded_data(program, file);
-    if (FontFace(program).good()) return true;
-    return kind.isNameAndEquals("/Type0")
-               ? !is_one_of(font.getKey("/Encoding"), "/Identity-H /Identity-V")
-               : has_plain_names(font);
+    return FontFace(program).good() ||
+           (is_one_of(kind, "/Type0")
+                ? !is_one_of(font.getKey("/Encoding"), "/Identity-H /Identity-V")
+                : has_plain_names(font));
 }
 
 }  // namespace
@@ -283,36 +205,38 @@ std::optional<std::size_t> colour_parts(QPDFObjectHandle space, int depth) {
     constexpr int deepest = 4;
     std::vector<QPDFObjectHandle> items = items_of(space);
     if (items.empty() || !items[0].isName() || depth > deepest) return std::nullopt;
-    static const std::map<std::string, std::size_t> plain{
-        {"/Pattern", 0}, {"/DeviceGray", 1}, {"/DeviceRGB", 3}, {"/DeviceCMYK", 4}};
-    static const std::map<std::string, std::size_t> measured{
-        {"/CalGray", 1}, {"/CalRGB", 3}, {"/Lab", 3}};
     const std::string name = items[0].getName();
+    const std::optional<ColorSpace> known = read_color_space(space);
+    const std::optional<std::size_t> parts =
+        known ? std::optional<std::size_t>(known->channels) : std::nullopt;
     if (items.size() == 1) {
-        const auto known = plain.find(name);
-        return known == plain.end() ? std::nullopt : std::optional(known->second);
+        if (name == "/Pattern") return 0;
+        return name.starts_with("/Device") ? parts : std::nullopt;
     }
-    if (const auto known = measured.find(name); known != measured.end()) {
-        QPDFObjectHandle gamma = items[1].getKeyIfDict("/Gamma");
-        const bool is_plain = numbers_of(items[1].getKeyIfDict("/WhitePoint")).size() == 3 &&
-                              number_of(gamma).value_or(1) > 0;
-        return is_plain ? std::optional(known->second) : std::nullopt;
+    QPDFObjectHandle second = items[1];
+    if (name == "/Pattern") return colour_parts(second, depth + 1);
+    if (name == "/ICCBased")
+        return parts && is_plain_profile(second, *parts, depth) ? parts : std::nullopt;
+    if (has_word("/CalGray /CalRGB /Lab", name)) {
+        const bool is_plain = are_numbers(entry_of(second, "/WhitePoint"), 3) &&
+                              number_of(entry_of(second, "/Gamma")).value_or(1) > 0;
+        if (!is_plain) return std::nullopt;
+        return name == "/CalGray" ? 1 : 3;
     }
-    if (name == "/Pattern") return colour_parts(items[1], depth + 1);
-    if (name == "/ICCBased") {
-        const auto profile = read_color_space(space);
-        if (!profile || !is_plain_profile(items[1], profile->channels, depth)) return std::nullopt;
-        return profile->channels;
+    if (items.size() < 4 || !colour_parts(name == "/Indexed" ? second : items[2], depth + 1))
+        return std::nullopt;
+    if (name == "/Indexed") {
+        const double last = number_of(items[2]).value_or(-1);
+        const bool is_whole =
+            known && known->palette && last >= 0 && last <= 255 &&
+            static_cast<double>(known->palette->size()) >= (last + 1) * known->channels;
+        return is_whole ? std::optional<std::size_t>(1) : std::nullopt;
     }
-    if (items.size() < 4) return std::nullopt;
-    if (name == "/Indexed")
-        return is_plain_palette(items, depth) ? std::optional<std::size_t>(1) : std::nullopt;
-    const std::vector<QPDFObjectHandle> inks = items_of(items[1]);
-    const auto is_none = [](QPDFObjectHandle ink) { return ink.isNameAndEquals("/None"); };
-    const bool is_plain = (name == "/Separation" || name == "/DeviceN") &&
-                          colour_parts(items[2], depth + 1) &&
-                          std::ranges::none_of(inks, is_none) &&
-                          (!items[2].isNameAndEquals("/DeviceGray") || darkens_evenly(items[3]));
+    const std::vector<QPDFObjectHandle> inks = items_of(second);
+    const bool is_plain =
+        has_word("/Separation /DeviceN", name) &&
+        std::ranges::none_of(inks, [](const auto& ink) { return is_one_of(ink, "/None"); }) &&
+        (!is_one_of(items[2], "/DeviceGray") || darkens_evenly(items[3]));
     return is_plain ? std::optional(inks.size()) : std::nullopt;
 }
 
@@ -322,13 +246,11 @@ bool is_plain_resource(std::string_view group, QPDFObjectHandle thing) {
     if (group == "/ColorSpace") return colour_parts(thing).has_value();
     if (group == "/Shading") return is_plain_shading(thing);
     if (group != "/XObject") return !thing.isNull();
-    const auto packed = thing.isStream() ? read_stream(thing) : std::nullopt;
-    if (!packed) return false;
-    ObjectSet seen;
-    return entry(packed->entries, "/Subtype").isNameAndEquals("/Image")
-               ? is_plain_picture(*packed)
-               : thing.isFormXObject() && is_plain_form(packed->entries) &&
-                     !leads_to(thing.getDict().getKey("/Resources"), id_of(thing), seen);
+    if (!thing.isStream()) return false;
+    const auto packed = read_stream(thing);
+    return is_one_of(thing.getDict().getKey("/Subtype"), "/Image")
+               ? packed && is_plain_picture(*packed)
+               : is_plain_form(thing);
 }
 
 std::optional<std::size_t> PlainNames::look_at(const AskedResource& asked) {
@@ -337,11 +259,27 @@ std::optional<std::size_t> PlainNames::look_at(const AskedResource& asked) {
     if (group == "/ColorSpace" && thing.isNull())
         thing = QPDFObjectHandle::newName(name_operand(asked.name));
     const auto [known, is_new] = known_.try_emplace({group, thing.unparse()});
-    // Readers choose different colours of a palette when a number is too large.
-    if (is_new && group == "/ColorSpace" && !has_palette(thing))
-        known->second = colour_parts(thing);
+    // A palette is for pictures: readers choose different colours when a number is too large.
+    const bool has_palette = thing.isArray() && is_one_of(thing.getArrayItem(0), "/Indexed");
+    if (is_new && group == "/ColorSpace" && !has_palette) known->second = colour_parts(thing);
     if (is_new && group != "/ColorSpace" && is_plain_resource(group, thing)) known->second = 0;
     return known->second;
+}
+
+// Readers that do not know its colours, or miss some of its data, see its end in different places.
+bool PlainNames::has_plain_picture(const Operation& operation) const {
+    constexpr std::size_t words = 12;  // "ID" and "EI" with the blanks around them
+    const auto& entries = operation.operands;
+    if (entries.empty()) return false;
+    const std::string_view colours = image_entry(entries, "/ColorSpace", "/CS");
+    const bool is_known =
+        image_entry(entries, "/ImageMask", "/IM") == "true" ||
+        (!image_entry(entries, "/BitsPerComponent", "/BPC").empty() &&
+         (has_word("/G /RGB /CMYK /DeviceGray /DeviceRGB /DeviceCMYK", colours) ||
+          colours.starts_with('[') || colour_parts(resource(resources_, "/ColorSpace", colours))));
+    const std::size_t size = known_image_size(entries);
+    const auto data = content_.data() + operation.end - entries.back().end();
+    return is_known && (size == 0 || static_cast<std::size_t>(data) <= size + words);
 }
 
 bool PlainNames::takes(const Operation& operation) {
@@ -360,59 +298,6 @@ bool PlainNames::takes(const Operation& operation) {
     const std::optional<std::size_t> found = look_at(*asked);
     if (found && has_word("cs CS", name)) parts = *found;
     return found.has_value();
-}
-
-bool PlainNames::has_plain_picture(const Operation& operation) const {
-    static const std::map<std::string_view, std::string_view> long_names{
-        {"/W", "/Width"},
-        {"/H", "/Height"},
-        {"/BPC", "/BitsPerComponent"},
-        {"/CS", "/ColorSpace"},
-        {"/F", "/Filter"},
-        {"/DP", "/DecodeParms"},
-        {"/D", "/Decode"},
-        {"/IM", "/ImageMask"},
-        {"/I", "/Interpolate"},
-        {"/L", "/Length"},
-        {"/G", "/DeviceGray"},
-        {"/RGB", "/DeviceRGB"},
-        {"/CMYK", "/DeviceCMYK"},
-        {"/AHx", "/ASCIIHexDecode"},
-        {"/A85", "/ASCII85Decode"},
-        {"/LZW", "/LZWDecode"},
-        {"/Fl", "/FlateDecode"},
-        {"/RL", "/RunLengthDecode"},
-        {"/CCF", "/CCITTFaxDecode"},
-        {"/DCT", "/DCTDecode"}};
-    std::string dictionary = "<<";
-    const auto add = [&](std::string_view word) {
-        const auto known = long_names.find(word);
-        dictionary.append(known == long_names.end() ? word : known->second) += ' ';
-    };
-    for (const std::string_view operand : operation.operands) {
-        const bool is_list = operand.starts_with('[');
-        if (is_list) dictionary += '[';
-        std::ranges::for_each(is_list ? array_elements(operand) : std::vector{operand}, add);
-        if (is_list) dictionary += ']';
-    }
-    PackedStream picture;
-    try {
-        picture.entries = QPDFObjectHandle::parse(dictionary + ">>").getDictAsMap();
-    } catch (const QPDFExc&) {
-        return false;
-    }
-    picture.filters = read_filters(picture.entries);
-    if (const auto asked = asked_resource(operation)) {
-        QPDFObjectHandle space = resource(resources_, asked->group, asked->name);
-        if (!space.isNull()) picture.entries["/ColorSpace"] = space;
-    }
-    constexpr std::size_t word = 2;  // "ID" with a blank behind it, and "EI"
-    const std::string_view last = operation.operands.empty() ? "" : operation.operands.back();
-    const auto end = static_cast<std::size_t>(last.data() + last.size() - content_.data());
-    const std::size_t data = content_.find("ID", end) + word + 1;
-    if (last.empty() || data + word > operation.end) return false;
-    picture.data = to_bytes(content_.substr(data, operation.end - word - data));
-    return is_plain_picture(std::move(picture));
 }
 
 }  // namespace orvan::pdfobj

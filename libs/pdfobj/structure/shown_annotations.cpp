@@ -98,19 +98,31 @@ bool settle_annotations(const Document& document) {
 bool settle_comments(const Document& document) {
     constexpr long long invisible = 1, hidden = 2;  // to some viewers, or to all
     bool has_changed = false;
-    for (const QPDFObjectHandle& page : read_pages(document)) {
+    for (QPDFObjectHandle page : read_pages(document)) {
+        std::vector<QPDFObjectHandle> links;
         for (QPDFObjectHandle& comment : values_under(page, "/Annots")) {
             if (!read_rect(entry_of(comment, "/Rect")) || is_field(comment)) continue;
             QPDFObjectHandle entry = comment.getKey("/F");
             const long long flags = entry.isInteger() ? entry.getIntValue() : 0;
-            const bool is_shown = is_shown_by_all(comment);
-            if (((flags & hidden) != 0 || is_shown) && (flags & invisible) == 0) continue;
+            const bool is_shown = (flags & hidden) != 0 || is_shown_by_all(comment);
+            if (is_shown && (flags & invisible) == 0) continue;
             has_changed = true;
-            const bool has_look = comment.hasKey("/AP");
-            comment.replaceKey("/F", QPDFObjectHandle::newInteger(
-                                         is_shown || has_look ? flags & ~invisible : hidden));
+            if (!is_shown && comment.getKey("/Subtype").isNameAndEquals("/Link")) {
+                links.push_back(document.qpdf().makeIndirectObject(comment.shallowCopy()));
+                links.back().removeKey("/AP");
+                links.back().removeKey("/BS");
+                links.back().replaceKey("/Border", QPDFObjectHandle::parse("[0 0 0]"));
+            }
+            const bool is_seen = is_shown || comment.hasKey("/AP");
+            comment.replaceKey("/F",
+                               QPDFObjectHandle::newInteger(is_seen ? flags & ~invisible : hidden));
             if (!is_shown) comment.replaceKey("/Subtype", QPDFObjectHandle::newName("/Stamp"));
         }
+        if (links.empty()) continue;
+        QPDFObjectHandle all = page.getKey("/Annots").shallowCopy();
+        for (const QPDFObjectHandle& link : links)
+            all.appendItem(link);
+        page.replaceKey("/Annots", all);
     }
     return has_changed;
 }
