@@ -274,12 +274,13 @@ bool PlainNames::has_plain_picture(const Operation& operation) const {
     const std::string_view colours = image_entry(entries, "/ColorSpace", "/CS");
     const bool is_known =
         image_entry(entries, "/ImageMask", "/IM") == "true" ||
-        (!image_entry(entries, "/BitsPerComponent", "/BPC").empty() &&
+        (has_word("1 2 4 8", image_entry(entries, "/BitsPerComponent", "/BPC")) &&
          (has_word("/G /RGB /CMYK /DeviceGray /DeviceRGB /DeviceCMYK", colours) ||
           colours.starts_with('[') || colour_parts(resource(resources_, "/ColorSpace", colours))));
     const std::size_t size = known_image_size(entries);
-    const auto data = content_.data() + operation.end - entries.back().end();
-    return is_known && (size == 0 || static_cast<std::size_t>(data) <= size + words);
+    const auto data =
+        static_cast<std::size_t>(content_.data() + operation.end - entries.back().end());
+    return is_known && (size == 0 || (size < data && data <= size + words));
 }
 
 bool PlainNames::takes(const Operation& operation) {

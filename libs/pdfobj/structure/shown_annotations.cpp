@@ -65,7 +65,7 @@ bool is_shown_by_all(QPDFObjectHandle comment) {
     if (!kind.isNameAndEquals("/Link")) {
         return has_usual_look(comment) ||
                (!comment.hasKey("/AP") && kind.isName() &&
-                has_word("/Square /Circle /Ink /Redact /FileAttachment /Caret", kind.getName()));
+                has_word("/Square /Circle /Redact /FileAttachment /Caret", kind.getName()));
     }
     QPDFObjectHandle width = entry_of(comment.getKey("/BS"), "/W");
     if (width.isNull() && frame.isArray() && frame.getArrayNItems() > 2)
