@@ -12,6 +12,29 @@
 
 namespace orvan::pdfobj {
 
+std::string_view image_entry(const std::vector<std::string_view>& dictionary, std::string_view name,
+                             std::string_view short_name) {
+    for (std::size_t i = 0; i + 1 < dictionary.size(); i += 2) {
+        if (dictionary[i] == name || dictionary[i] == short_name) return dictionary[i + 1];
+    }
+    return {};
+}
+
+std::size_t known_image_size(const std::vector<std::string_view>& dictionary) {
+    const auto number = [&](std::string_view name, std::string_view short_name) {
+        return parse_number<std::uint32_t>(image_entry(dictionary, name, short_name)).value_or(0);
+    };
+    if (const std::uint32_t length = number("/Length", "/L")) return length;
+    if (!image_entry(dictionary, "/Filter", "/F").empty()) return 0;
+    const std::string_view space = image_entry(dictionary, "/ColorSpace", "/CS");
+    const std::uint64_t channels = space == "/RGB" || space == "/DeviceRGB"     ? 3
+                                   : space == "/CMYK" || space == "/DeviceCMYK" ? 4
+                                                                                : 1;
+    const std::uint64_t depth = std::max(number("/BitsPerComponent", "/BPC"), 1U);
+    const std::uint64_t row_bits = number("/Width", "/W") * channels * std::min(depth, 16UL);
+    return (row_bits + 7) / 8 * std::min(number("/Height", "/H"), 1U << 20);
+}
+
 namespace {
 
 constexpr std::size_t npos = std::string_view::npos;
@@ -139,31 +162,6 @@ void Scanner::skip_nested() {
         }
     } while (depth > 0);
     broken_off_ |= depth > 0;
-}
-
-// The value of one of the names in an inline image's dictionary.
-std::string_view image_entry(const std::vector<std::string_view>& dictionary, std::string_view name,
-                             std::string_view short_name) {
-    for (std::size_t i = 0; i + 1 < dictionary.size(); i += 2) {
-        if (dictionary[i] == name || dictionary[i] == short_name) return dictionary[i + 1];
-    }
-    return {};
-}
-
-// How much data the image has at least: pixels may hold the letters that end an image.
-std::size_t known_image_size(const std::vector<std::string_view>& dictionary) {
-    const auto number = [&](std::string_view name, std::string_view short_name) {
-        return parse_number<std::uint32_t>(image_entry(dictionary, name, short_name)).value_or(0);
-    };
-    if (const std::uint32_t length = number("/Length", "/L")) return length;
-    if (!image_entry(dictionary, "/Filter", "/F").empty()) return 0;
-    const std::string_view space = image_entry(dictionary, "/ColorSpace", "/CS");
-    const std::uint64_t channels = space == "/RGB" || space == "/DeviceRGB"     ? 3
-                                   : space == "/CMYK" || space == "/DeviceCMYK" ? 4
-                                                                                : 1;
-    const std::uint64_t depth = std::max(number("/BitsPerComponent", "/BPC"), 1U);
-    const std::uint64_t row_bits = number("/Width", "/W") * channels * std::min(depth, 16UL);
-    return (row_bits + 7) / 8 * std::min(number("/Height", "/H"), 1U << 20);
 }
 
 // Whether "EI" stands there as a word with text behind it, not with more picture data.

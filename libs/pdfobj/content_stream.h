@@ -31,6 +31,13 @@ bool for_each_operation(std::string_view content,
 bool builds_path(std::string_view name);
 bool ends_path(std::string_view name);
 
+// The value of one of the names in an inline image's dictionary.
+std::string_view image_entry(const std::vector<std::string_view>& dictionary, std::string_view name,
+                             std::string_view short_name);
+
+// How much data the image has at least: pixels may hold the letters that end an image. 0: unknown.
+std::size_t known_image_size(const std::vector<std::string_view>& dictionary);
+
 // The elements of an operand that is an array.
 std::vector<std::string_view> array_elements(std::string_view array);
 

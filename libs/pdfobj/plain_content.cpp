@@ -74,7 +74,11 @@ bool fits(std::string_view operand, char kind) {
     if (kind == 's') return is_plain_string(operand);
     if (kind == 't')
         return are_all([](auto item) { return is_plain_number(item) || is_plain_string(item); });
-    if (kind == 'd') return are_all([](auto item) { return fits(item, 'w'); });
+    if (kind == 'd') {
+        const std::vector<double> widths = number_operands(array_elements(operand));
+        return are_all([](auto item) { return fits(item, 'w'); }) &&
+               (widths.empty() || *std::ranges::max_element(widths) > 0);
+    }
     if (kind == 'p' && operand.starts_with("<<")) return read_raw_value(operand, 0).has_value();
     return is_plain_name(operand) || (kind == 'c' && is_plain_number(operand));
 }
@@ -119,6 +123,13 @@ bool PlainContent::takes(const Operation& operation) {
     });
     end_ = operation.end;
     if (!is_alone || !has_its_operands(operation) || !may_stand_here(name)) return false;
+    // Not all readers draw the ends of a line that goes nowhere.
+    if (name == "J") has_line_ends_ |= operation.operands[0] != "0";
+    const std::vector<double> point = number_operands(operation.operands);
+    const std::vector<double> begin =
+        std::exchange(begin_, name == "m" ? point : decltype(point)());
+    const bool goes_nowhere = name == "h" || (name == "l" && begin == point);
+    if (has_line_ends_ && !begin.empty() && goes_nowhere) return false;
     if (name == "q") ++depth_;
     if (name == "Q") --depth_;
     if (where_ == Place::SavedText && name == "Q")

@@ -31,6 +31,8 @@ class PlainContent {
     std::size_t end_ = 0;    // of the last operation
     std::size_t depth_ = 0;  // of states that were saved
     Place where_ = Place::Page;
+    std::vector<double> begin_;  // of a path that has nothing else yet
+    bool has_line_ends_ = false;
 };
 
 }  // namespace orvan::pdfobj

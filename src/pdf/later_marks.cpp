@@ -7,16 +7,15 @@
 #include <set>
 #include <utility>
 
-#include "base/numbers.h"
+#include "pdfobj/appearances/comments.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/content_stream.h"
-#include "pdfobj/fonts/encodings.h"
 #include "pdfobj/fonts/letter_extremes.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/pictures/picture.h"
 #include "pdfobj/plain_content.h"
+#include "pdfobj/plain_resources.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/annotation_places.h"
@@ -67,29 +66,13 @@ bool has_plain_frame(QPDFObjectHandle form) {
            std::abs(a * c + b * d) <= rounding * std::hypot(a, b) * std::hypot(c, d);
 }
 
-// Where a font has no letters of its own, viewers look for them by their names, and know different
-// ones: "one.alt" and "uni0031" are a 1 to some, and any other digit to the rest.
-bool has_odd_names(QPDFObjectHandle font) {
-    QPDFObjectHandle names = font.getKey("/Encoding").getKeyIfDict("/Differences");
-    if (!names.isArray()) return false;
-    const std::vector<QPDFObjectHandle> items = names.getArrayAsVector();
-    return std::ranges::any_of(items, [](QPDFObjectHandle item) {
-        const std::string name = item.isName() ? item.getName().substr(1) : "space";
-        const auto is_letter = [](char c) {
-            return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-        };
-        return name != ".notdef" && (!std::ranges::all_of(name, is_letter) ||
-                                     pdfobj::character_of_glyph_name(name) == 0);
-    });
-}
-
 // Fonts can paint anything anywhere, and not every viewer shows all of their letters. Those of a
 // Type 3 font are drawings: viewers believe what it says of their size, and can take what they are
 // made of from another page. So do fonts that the look does not bring itself.
 bool has_odd_letters(QPDFObjectHandle font) {
     if (!font.isDictionary() || font.getKey("/Subtype").isNameAndEquals("/Type3")) return true;
     QPDFObjectHandle file = pdfobj::font_file(font);
-    if (!file.isStream()) return has_odd_names(font);
+    if (!file.isStream()) return !pdfobj::is_plain_resource("/Font", font);
     Bytes program;
     pdfobj::append_decoded_data(program, file);
     const pdfobj::FontFace face(program);
@@ -98,24 +81,10 @@ bool has_odd_letters(QPDFObjectHandle font) {
     return box.bottom < -600 || box.top > 1400 || std::max(-box.left, box.right) > 2000;
 }
 
-// As the eye weighs colours: black print can be read through it. False for unusual colours.
-bool is_light(const std::vector<double>& colour) {
-    constexpr double darkest = 0.25;
-    if (colour.size() == 1) return colour[0] >= darkest;
-    if (colour.size() == 3) return 0.3 * colour[0] + 0.59 * colour[1] + 0.11 * colour[2] >= darkest;
-    return colour.size() == 4 &&
-           (1 - colour[3]) * (1 - 0.3 * colour[0] - 0.59 * colour[1] - 0.11 * colour[2]) >= darkest;
-}
-
 bool has_only(QPDFObjectHandle dictionary, const Words& known) {
     return dictionary.isDictionary() &&
            std::ranges::all_of(dictionary.getKeys(),
                                [&](const std::string& key) { return known.contains(key); });
-}
-
-bool is_plain_space(QPDFObjectHandle space) {
-    return pdfobj::read_color_space(space) &&
-           !(space.isArray() && space.getArrayItem(0).isNameAndEquals("/Separation"));
 }
 
 // Transparency as all know it, and what changes nothing on a screen.
@@ -134,36 +103,6 @@ bool is_plain_state(QPDFObjectHandle state) {
                                             : values->second.contains(
                                                   QPDFObjectHandle(entry.second).unparseResolved());
            });
-}
-
-// With all of its samples, in colours that need no guess.
-bool is_plain_picture(QPDFObjectHandle image) {
-    static const Words known{"/Type",        "/Subtype",     "/Width",       "/Height",
-                             "/ImageMask",   "/Filter",      "/DecodeParms", "/BitsPerComponent",
-                             "/Interpolate", "/Length",      "/ColorSpace",  "/Name",
-                             "/Intent",      "/Metadata",    "/SMask",       "/Mask",
-                             "/Decode",      "/StructParent"};
-    QPDFObjectHandle entries = image.getDict(), soft_mask = entries.getKey("/SMask");
-    if (!has_only(entries, known)) return false;
-    const auto is_stencil = [](QPDFObjectHandle picture) {
-        return picture.getKey("/ImageMask").unparseResolved() == "true";
-    };
-    QPDFObjectHandle mask = soft_mask.isNull() ? entries.getKey("/Mask") : soft_mask;
-    if (mask.isStream() &&
-        (mask.getDict().hasKey("/SMask") || is_stencil(mask.getDict()) != soft_mask.isNull() ||
-         !is_plain_picture(mask)))
-        return false;
-    // Some readers take a mask in other colours, or one that lets nothing through, for none.
-    if (!soft_mask.isNull() &&
-        !soft_mask.getDict().getKey("/ColorSpace").isNameAndEquals("/DeviceGray"))
-        return false;
-    if (is_stencil(entries)) {
-        const std::string order = entries.getKey("/Decode").unparseResolved();
-        return order == "null" || order == "[ 0 1 ]" || order == "[ 1 0 ]";
-    }
-    const auto packed = pdfobj::read_stream(image);
-    return packed && !entries.hasKey("/Decode") && is_plain_space(entries.getKey("/ColorSpace")) &&
-           pdfobj::decode_picture(*packed, {1, 1});
 }
 
 // The codes that have no letter: without a program, some readers find one all the same.
@@ -193,9 +132,8 @@ struct State {
     Matrix place = {};  // on the page
     double width = 1;   // of lines
     Matrix text = {};
-    double letter_height = 1, stretch = 1;      // of the font, before it is placed
-    std::string nameless_codes = {};            // of the font
-    std::size_t fill_parts = 1, pen_parts = 1;  // numbers that a colour has
+    double letter_height = 1, stretch = 1;  // of the font, before it is placed
+    std::string nameless_codes = {};        // of the font
     bool is_veiled = false;
 };
 
@@ -232,10 +170,12 @@ class LookReading {
         static const std::set<std::string_view> of_letters_and_pages{"BI", "BX", "EX",
                                                                      "d0", "d1", "sh"};
         pdfobj::PlainContent grammar(content, true);
+        pdfobj::PlainNames names(content, resources, known_);
         std::vector<State> states{state};  // of those that are open
         const bool is_whole = pdfobj::for_each_operation(content, [&](const Operation& operation) {
             if (!grammar.takes(operation) || of_letters_and_pages.contains(operation.name))
                 throw Unclear();
+            require(names.takes(operation));
             require(operation.name != "q" || grammar.is_complete());  // not within a text
             follow(operation, resources, states, depth);
             return true;
@@ -271,7 +211,9 @@ class LookReading {
         if (name == "gs") check_state(resource("/ExtGState"), state);
         if (name == "BDC" || name == "BMC") require(operands[0] != "/OC");
         if (name == "Do") draw(resource("/XObject"), state, depth);
-        follow_colour(operation, resources, state);
+        // Not all readers begin with black in a new colour space.
+        require(!std::exchange(awaits_colour_, name == "cs" || name == "CS") ||
+                colours.contains(name));
         follow_text(operation, resources, state);
     }
 
@@ -295,35 +237,7 @@ class LookReading {
         if (subtype.isNameAndEquals("/Form")) return read(object, state, depth + 1);
         if (!subtype.isNameAndEquals("/Image")) throw Unclear();
         others_.has_signs = true;
-        require(is_plain_picture(object));
         if (is_flat(state.place, 1, 1)) others_.painted.push_back(state.place.bounds({0, 0, 1, 1}));
-    }
-
-    void follow_colour(const Operation& operation, QPDFObjectHandle resources, State& state) {
-        const std::string_view name = operation.name;
-        const bool is_of_pen = name[0] < 'a';
-        // Not all readers begin with black in a new colour space.
-        require(!std::exchange(awaits_colour_, false) || colours.contains(name));
-        std::size_t& parts = is_of_pen ? state.pen_parts : state.fill_parts;
-        if (name == "g" || name == "G" || name == "rg" || name == "RG" || name == "k" ||
-            name == "K")
-            parts = operation.operands.size();
-        if (name == "cs" || name == "CS") {
-            const std::string_view asked = operation.operands[0];
-            QPDFObjectHandle space = asked.starts_with("/Device")
-                                         ? QPDFObjectHandle::newName(std::string(asked))
-                                         : pdfobj::resource(resources, "/ColorSpace", asked);
-            const auto known = pdfobj::read_color_space(space);
-            require(is_plain_space(space) && !known->palette);
-            parts = known ? known->channels : 0;
-            awaits_colour_ = true;
-        }
-        if (colours.contains(name)) {
-            require(operation.operands.size() == parts &&
-                    std::ranges::all_of(operation.operands, [](std::string_view operand) {
-                        return parse_number<double>(operand).has_value();
-                    }));
-        }
     }
 
     void follow_text(const Operation& operation, QPDFObjectHandle resources, State& state) {
@@ -396,56 +310,11 @@ class LookReading {
     }
 
     OtherReaders& others_;
+    pdfobj::PlainNames::Known known_;
     int form_count_ = 0;
     bool awaits_colour_ = false;
     std::vector<Rect> path_;  // around the parts that are drawn without lifting the pen
 };
-
-// Markers and the signs of notes, which every reader draws where it finds none. Some cut off what
-// lies outside of the frame.
-bool is_known_without_look(QPDFObjectHandle annotation) {
-    static const Words markers{"/Highlight", "/Underline", "/Squiggly", "/StrikeOut"};
-    const std::string kind = annotation.getKey("/Subtype").unparseResolved();
-    const auto frame = pdfobj::read_rect(annotation.getKey("/Rect"));
-    return kind == "/Text" ||
-           (markers.contains(kind) && frame &&
-            std::ranges::all_of(pdfobj::read_quads(annotation.getKey("/QuadPoints")),
-                                [&](const Rect& quad) {
-                                    constexpr double rounding = 2;
-                                    const Rect whole = frame->normalised();
-                                    return quad.left >= whole.left - rounding &&
-                                           quad.right <= whole.right + rounding &&
-                                           quad.bottom >= whole.bottom - rounding &&
-                                           quad.top <= whole.top + rounding;
-                                }));
-}
-
-// What a marker leaves hides nothing.
-bool is_marker(QPDFObjectHandle annotation) {
-    std::vector<double> colour;
-    QPDFObjectHandle parts = annotation.getKey("/C");
-    for (int i = 0; parts.isArray() && i < parts.getArrayNItems(); ++i)
-        colour.push_back(pdfobj::number_of(parts.getArrayItem(i)).value_or(0));
-    return annotation.getKey("/Subtype").isNameAndEquals("/Highlight") && is_light(colour);
-}
-
-// Some readers leave out what lacks these, whatever its look is, and mark the words themselves.
-bool is_shown_by_look(QPDFObjectHandle annotation) {
-    static const std::map<std::string, const char*> places{{"/Highlight", "/QuadPoints"},
-                                                           {"/Underline", "/QuadPoints"},
-                                                           {"/Squiggly", "/QuadPoints"},
-                                                           {"/StrikeOut", "/QuadPoints"},
-                                                           {"/Polygon", "/Vertices"},
-                                                           {"/PolyLine", "/Vertices"},
-                                                           {"/Line", "/L"},
-                                                           {"/Ink", "/InkList"}};
-    const auto known = places.find(annotation.getKey("/Subtype").unparseResolved());
-    if (known == places.end()) return true;
-    QPDFObjectHandle place = annotation.getKey(known->second);
-    return place.isArray() && place.getArrayNItems() > 0 &&
-           (known->first != "/Highlight" ||
-            (is_marker(annotation) && is_known_without_look(annotation)));
-}
 
 // Viewers fill the places of these themselves, as they have no look.
 bool is_filled(QPDFObjectHandle annotation) {
@@ -473,12 +342,11 @@ OtherReaders other_readers_of(QPDFObjectHandle annotation) {
     others.show_alike =
         (flags.isNull() || (flags.isInteger() && !(flags.getIntValue() & hidden))) &&
         !annotation.hasKey("/OC") && !annotation.hasKey("/Kids") &&
-        !annotation.getKey("/Subtype").isNameAndEquals("/Popup") &&
-        (looks.isNull() ? is_known_without_look(annotation)
-                        : is_found && is_shown_by_look(annotation));
+        !annotation.getKey("/Subtype").isNameAndEquals("/Popup") && (looks.isNull() || is_found) &&
+        pdfobj::has_usual_look(annotation);
     const bool is_drawn_anew =
         !is_found || annotation.getKey("/Subtype").isNameAndEquals("/Highlight");
-    if (is_drawn_anew && is_filled(annotation) && !is_marker(annotation))
+    if (is_drawn_anew && is_filled(annotation) && !pdfobj::is_marker(annotation))
         others.painted.push_back(*room);
     if (look.isStream()) {
         const auto shown = pdfobj::shown_appearance(annotation);

@@ -428,11 +428,13 @@ TEST_F(Signing, LayersAreSignedAsTheyAreShown) {
 TEST_F(Signing, PaperShowsWhatWasSignedOnTheScreen) {
     constexpr int printed = 4, not_on_screen = 32;
     for (const auto& [flags, now] : {std::pair{0, printed}, {printed | not_on_screen, 2}}) {
-        const std::string document = open(build_pdf(
-            {"<</Type/Catalog/Pages 2 0 R>>",
-             "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
-             "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
-             "<</Type/Annot/Subtype/Stamp/Rect[20 20 120 40]/F " + std::to_string(flags) + ">>"}));
+        const std::string document = open(
+            build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                       "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+                       "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                       "<</Type/Annot/Subtype/Stamp/Rect[20 20 120 40]/AP<</N 5 0 R>>/F " +
+                           std::to_string(flags) + ">>",
+                       stream_object("0 0 9 9 re f", "/Type/XObject/Subtype/Form/BBox[0 0 9 9]")}));
         ASSERT_EQ(sign(request(document, load("Ana.p12"))).find("error"), std::string::npos);
         EXPECT_NE(output_of("qpdf", {"--show-object=4", signed_path})
                       .find("/F " + std::to_string(now) + " "),

@@ -1,14 +1,13 @@
 #include "plain_pages.h"
 
 #include <algorithm>
-#include <array>
 #include <initializer_list>
 #include <optional>
-#include <set>
 
 #include "../content_stream.h"
 #include "../page_tree.h"
 #include "../plain_content.h"
+#include "../plain_resources.h"
 #include "../resources.h"
 #include "../stream_data.h"
 #include "../stream_packing.h"
@@ -78,38 +77,17 @@ bool settle_contents(QPDFObjectHandle page) {
     return true;
 }
 
-// Readers that find no font take different ones, or no number for a veil, and those that do not
-// know the colours of a picture within the drawing see its end in different places.
-bool has_what_it_names(const Operation& operation, QPDFObjectHandle resources) {
-    static const std::set<std::string_view> known{"/G",          "/RGB",       "/CMYK",      "/I",
-                                                  "/DeviceGray", "/DeviceRGB", "/DeviceCMYK"};
-    const auto& operands = operation.operands;
-    if (operation.name == "Tf")
-        return operands.empty() || !resource(resources, "/Font", operands[0]).isNull();
-    if (operation.name == "gs" && !operands.empty()) {
-        QPDFObjectHandle state = resource(resources, "/ExtGState", operands[0]);
-        return std::ranges::all_of(std::array{"/ca", "/CA"}, [&](const char* veil) {
-            return state.getKeyIfDict(veil).isNull() || state.getKey(veil).isNumber();
-        });
-    }
-    for (std::size_t i = 0; operation.name == "BI" && i + 1 < operands.size(); i += 2) {
-        const std::string_view colours = operands[i + 1];
-        if ((operands[i] == "/CS" || operands[i] == "/ColorSpace") && colours.starts_with('/') &&
-            !known.contains(colours) && resource(resources, "/ColorSpace", colours).isNull())
-            return false;
-    }
-    return true;
-}
-
 // Without what readers take in different ways: then they all show the same, if it is still what
 // this program shows. None for a drawing without such.
 std::optional<std::string> without_stumbling_blocks(std::string_view drawing,
-                                                    QPDFObjectHandle resources) {
+                                                    QPDFObjectHandle resources,
+                                                    PlainNames::Known& known) {
     PlainContent grammar(drawing);
+    PlainNames names(drawing, resources, known);
     std::string plain;
     std::size_t kept = 0, end = 0;
     const bool is_whole = for_each_operation(drawing, [&](const Operation& operation) {
-        if (!grammar.takes(operation) || !has_what_it_names(operation, resources)) {
+        if (!grammar.takes(operation) || !names.takes(operation)) {
             plain.append(drawing.substr(kept, end - kept)) += '\n';
             // What it marks has an end.
             if (operation.name == "BDC" || operation.name == "BMC") plain += "/Span BMC ";
@@ -122,11 +100,40 @@ std::optional<std::string> without_stumbling_blocks(std::string_view drawing,
     return plain.append(drawing.substr(kept, is_whole ? drawing.npos : end - kept));
 }
 
-bool settle_drawing(const Document& document, QPDFObjectHandle page) {
-    const auto plain =
-        without_stumbling_blocks(page_content(page).text, inherited(page, "/Resources"));
+// Some readers heed what stands for the plain colours, or has their names.
+bool settle_colours(QPDFObjectHandle resources) {
+    QPDFObjectHandle spaces = entry_of(resources, "/ColorSpace");
+    bool has_changed = false;
+    for (const std::string key : {"/DefaultGray", "/DefaultRGB", "/DefaultCMYK", "/DeviceGray",
+                                  "/DeviceRGB", "/DeviceCMYK", "/Pattern"}) {
+        QPDFObjectHandle space = entry_of(spaces, key);
+        const bool is_measured =
+            key.starts_with("/Default") && colour_parts(space) &&
+            is_one_of(items_of(space)[0], {"/ICCBased", "/CalGray", "/CalRGB"});
+        if (space.isNull() || is_measured) continue;
+        spaces.removeKey(key);
+        has_changed = true;
+    }
+    return has_changed;
+}
+
+bool settle_page(const Document& document, QPDFObjectHandle page, PlainNames::Known& known) {
+    QPDFObjectHandle resources = inherited(page, "/Resources");
+    const bool has_new_colours = settle_colours(resources);
+    const auto plain = without_stumbling_blocks(page_content(page).text, resources, known);
     if (plain) set_page_content(document, page, {*plain});
-    return plain.has_value();
+    return plain.has_value() || has_new_colours;
+}
+
+// Of forms, patterns and letters.
+bool settle_drawing(QPDFObjectHandle drawing, QPDFObjectHandle resources,
+                    PlainNames::Known& known) {
+    const bool has_new_colours = settle_colours(resources);
+    Bytes content;
+    append_decoded_data(content, drawing);
+    const auto plain = without_stumbling_blocks(as_text(content), resources, known);
+    if (plain) replace_data(drawing, as_bytes(*plain));
+    return plain.has_value() || has_new_colours;
 }
 
 // Nobody sees what these hold, and some programs expect to find it unpacked.
@@ -161,17 +168,28 @@ bool is_packed_soundly(QPDFObjectHandle stream) {
 }
 
 bool settle_stream(QPDFObjectHandle stream) {
-    // Other places for the data, and what is for pictures within contents only.
-    const auto odd_entries = {"/F", "/FFilter", "/FDecodeParms", "/DP"};
-    QPDFObjectHandle entries = stream.getDict();
-    const bool is_odd = has_any(entries, odd_entries);
-    for (const char* key : odd_entries)
-        entries.removeKey(key);
-    if (is_packed_soundly(stream)) return is_odd;
+    if (is_packed_soundly(stream)) return false;
     Bytes data;
     append_decoded_data(data, stream);  // of damaged data, what can be read
     replace_data(stream, data);
     return true;
+}
+
+// Other places for the data, what is for pictures within contents only, and ways to pack it that
+// some readers do not know.
+bool settle_packing(QPDFObjectHandle entries) {
+    bool has_changed = false;
+    for (const char* key : {"/F", "/FFilter", "/FDecodeParms", "/DP"}) {
+        has_changed |= entries.hasKey(key);
+        entries.removeKey(key);
+    }
+    for (const StreamFilter& filter : read_filters(entries.getDictAsMap())) {
+        has_changed |=
+            !is_one_of(filter.name, {"/FlateDecode", "/LZWDecode", "/ASCII85Decode",
+                                     "/ASCIIHexDecode", "/RunLengthDecode", "/CCITTFaxDecode",
+                                     "/JBIG2Decode", "/DCTDecode", "/JPXDecode"});
+    }
+    return has_changed;
 }
 
 }  // namespace
@@ -190,10 +208,24 @@ bool settle_pages(const Document& document) {
         if (object.isStream() && is_drawn(object.getDict()) && !document.is_locked(object))
             has_changed |= settle_stream(object);
     }
-    for (QPDFObjectHandle page : read_pages(document))
-        has_changed |= settle_drawing(document, page);
     // Such as of lengths that are wrong, and of numbers that no object can have.
     return has_changed || document.qpdf().anyWarnings();
+}
+
+bool settle_drawings(const Document& document) {
+    bool has_changed = false;
+    PlainNames::Known known;
+    for (const ObjectId id : document.listed()) {
+        QPDFObjectHandle object = document.object(id);
+        if (!object.isStream() || document.is_locked(object)) continue;
+        QPDFObjectHandle entries = object.getDict();
+        if (is_drawn(entries)) has_changed |= settle_packing(entries);
+        if (object.isFormXObject() || entries.hasKey("/PatternType"))
+            has_changed |= settle_drawing(object, entries.getKey("/Resources"), known);
+    }
+    for (QPDFObjectHandle page : read_pages(document))
+        has_changed |= settle_page(document, page, known);
+    return has_changed;
 }
 
 }  // namespace orvan::pdfobj

@@ -9,6 +9,10 @@ namespace orvan::pdfobj {
 // document says plainly what we read in it. False when it leaves no doubt, and is as it was.
 bool settle_pages(const Document& document);
 
+// The same for what the pages and their looks draw: what is written or named there in an odd way is
+// gone from now on.
+bool settle_drawings(const Document& document);
+
 // Whether all readers find the same pages in it, in the same order.
 bool has_plain_page_tree(const Document& document);
 

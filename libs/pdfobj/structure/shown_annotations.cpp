@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <functional>
 
+#include "../appearances/comments.h"
 #include "../page_tree.h"
+#include "base/word_list.h"
 #include "dictionary_parts.h"
 #include "shown_layers.h"
 
@@ -54,6 +56,23 @@ bool settle_looks(QPDFObjectHandle page) {
     return true;
 }
 
+// Without a look, most kinds have a shape or a sign that all know. Only some draw the frame of a
+// link, which may be thick enough to hide what is below.
+bool is_shown_by_all(QPDFObjectHandle comment) {
+    constexpr double thickest_frame = 2;
+    QPDFObjectHandle kind = comment.getKey("/Subtype"), frame = comment.getKey("/Border");
+    if (kind.isNameAndEquals("/Popup")) return true;
+    if (!kind.isNameAndEquals("/Link")) {
+        return has_usual_look(comment) ||
+               (!comment.hasKey("/AP") && kind.isName() &&
+                has_word("/Square /Circle /Redact /FileAttachment /Caret", kind.getName()));
+    }
+    QPDFObjectHandle width = entry_of(comment.getKey("/BS"), "/W");
+    if (width.isNull() && frame.isArray() && frame.getArrayNItems() > 2)
+        width = frame.getArrayItem(2);
+    return !comment.hasKey("/AP") && number_of(width).value_or(1) <= thickest_frame;
+}
+
 }  // namespace
 
 bool settle_annotations(const Document& document) {
@@ -72,6 +91,38 @@ bool settle_annotations(const Document& document) {
                 "/F", QPDFObjectHandle::newInteger(is_shown ? flags | printed : hidden));
             has_changed = true;
         }
+    }
+    return has_changed;
+}
+
+bool settle_comments(const Document& document) {
+    constexpr long long invisible = 1, hidden = 2;  // to some viewers, or to all
+    bool has_changed = false;
+    for (QPDFObjectHandle page : read_pages(document)) {
+        std::vector<QPDFObjectHandle> links;
+        for (QPDFObjectHandle& comment : values_under(page, "/Annots")) {
+            if (!read_rect(entry_of(comment, "/Rect")) || is_field(comment)) continue;
+            QPDFObjectHandle entry = comment.getKey("/F");
+            const long long flags = entry.isInteger() ? entry.getIntValue() : 0;
+            const bool is_shown = (flags & hidden) != 0 || is_shown_by_all(comment);
+            if (is_shown && (flags & invisible) == 0) continue;
+            has_changed = true;
+            if (!is_shown && comment.getKey("/Subtype").isNameAndEquals("/Link")) {
+                links.push_back(document.qpdf().makeIndirectObject(comment.shallowCopy()));
+                links.back().removeKey("/AP");
+                links.back().removeKey("/BS");
+                links.back().replaceKey("/Border", QPDFObjectHandle::parse("[0 0 0]"));
+            }
+            const bool is_seen = is_shown || comment.hasKey("/AP");
+            comment.replaceKey("/F",
+                               QPDFObjectHandle::newInteger(is_seen ? flags & ~invisible : hidden));
+            if (!is_shown) comment.replaceKey("/Subtype", QPDFObjectHandle::newName("/Stamp"));
+        }
+        if (links.empty()) continue;
+        QPDFObjectHandle all = page.getKey("/Annots").shallowCopy();
+        for (const QPDFObjectHandle& link : links)
+            all.appendItem(link);
+        page.replaceKey("/Annots", all);
     }
     return has_changed;
 }

@@ -21,22 +21,29 @@ bool is_layer(QPDFObjectHandle object) {
     return entry_of(object, "/Type").isNameAndEquals("/OCG");
 }
 
-// Only what has a number can be listed.
-void give_numbers_to_layers(const Document& document, QPDFObjectHandle holder) {
+// Only what has a number can be listed, and not all viewers know conditions on several layers. True
+// when there was such a condition: then the window may show something else from now on.
+bool settle_mentions(const Document& document, QPDFObjectHandle holder) {
+    bool had_condition = false;
     const auto visit = [&](const QPDFObjectHandle& value, const auto& replace) {
         if (value.isIndirect()) return;
         if (is_layer(value))
             replace(document.qpdf().makeIndirectObject(value));
         else
-            give_numbers_to_layers(document, value);
+            had_condition |= settle_mentions(document, value);
     };
     if (holder.isStream()) holder = holder.getDict();
+    if (holder.isDictionaryOfType("/OCMD")) {
+        had_condition = holder.hasKey("/VE");
+        holder.removeKey("/VE");
+    }
     if (holder.isDictionary()) {
         for (const auto& [key, value] : holder.getDictAsMap())
             visit(value, [&](const auto& layer) { holder.replaceKey(key, layer); });
     }
     for (int i = 0; holder.isArray() && i < holder.getArrayNItems(); ++i)
         visit(holder.getArrayItem(i), [&](const auto& layer) { holder.setArrayItem(i, layer); });
+    return had_condition;
 }
 
 // Whether the layer itself lets viewers decide, by what they do with it or who looks at it.
@@ -54,14 +61,15 @@ bool has_wishes(QPDFObjectHandle layer, bool is_shown) {
 }  // namespace
 
 bool settle_layers(const Document& document) {
+    bool had_condition = false;
     for (const ObjectId id : document.listed())
-        give_numbers_to_layers(document, document.object(id));
+        had_condition |= settle_mentions(document, document.object(id));
     const ShownLayers shown(document);
     QPDFObjectHandle properties = entry_of(document.catalog(), "/OCProperties");
     QPDFObjectHandle settings = entry_of(properties, "/D");
     const ObjectSet listed = ids_of(values_under(properties, "/OCGs"));
     const ObjectSet off = ids_of(values_under(settings, "/OFF"));
-    bool is_settled = !entry_of(settings, "/BaseState").isNameAndEquals("/OFF");
+    bool is_settled = !had_condition && !entry_of(settings, "/BaseState").isNameAndEquals("/OFF");
     std::vector<QPDFObjectHandle> layers, hidden;
     for (QPDFObjectHandle& object : document.qpdf().getAllObjects()) {
         if (!is_layer(object)) continue;
