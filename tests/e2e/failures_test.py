@@ -2,7 +2,7 @@ import shutil
 import subprocess
 
 from webdriver import wait_for
-from window_case import WindowCase, pages_of_text, pdf_info
+from window_case import WindowCase, pages_of_text, pdf_info, with_table
 
 NOTICE = '[data-testid="notice"]'
 SIGNED = b"""%PDF-1.4
@@ -43,7 +43,15 @@ class Failures(WindowCase):
         self.assertEqual(pdf_info(other, "Page rot"), "90")
 
     def test_a_file_that_was_cut_off_is_not_written_over(self):
-        remnant = pages_of_text(["one"], ["two"]).split(b"7 0 obj")[0]
+        self.check_that_it_is_spared(pages_of_text(["one"], ["two"]).split(b"7 0 obj")[0])
+
+    def test_nor_is_one_with_overwritten_data(self):
+        self.file.write_bytes(with_table(pages_of_text(["one"], ["two"])))
+        subprocess.run(["qpdf", "--compress-streams=y", "--replace-input", self.file], check=True)
+        start, data, end = self.file.read_bytes().partition(b"stream\nx")
+        self.check_that_it_is_spared(start + data + bytes(4) + end[4:])
+
+    def check_that_it_is_spared(self, remnant):
         self.file.write_bytes(remnant)
         page = self.open(self.file)
         page.wait('[data-testid="missing-part"]')
