@@ -60,74 +60,58 @@ bool has_lost_block(std::string_view file, std::size_t begin, std::size_t end) {
     return false;
 }
 
-// The objects that stand where the table says.
-class PlacedObjects {
-  public:
-    explicit PlacedObjects(const Document& document)
-        : file_(as_text(document.bytes())), is_encrypted_(document.encrypted()) {}
+using Offsets = std::map<ObjectId, std::size_t>;
 
-    void add(ObjectId id, std::size_t offset) { offsets_[id] = offset; }
+// An object, and what may follow it up to the next one. Some makers write no right length of data:
+// a wrong one counts where the table is wrong as well.
+Packed check_object(std::string_view text, const StreamLength& length_of, bool heeds_length) {
+    const bool has_data = text.find("stream") != text.npos;
+    const auto object = has_data ? read_raw_object(text, 0, length_of) : std::nullopt;
+    if (!object || !object->stream) return Packed::Unproven;
+    std::string_view filter = object->value.find("/Filter").value_or("");
+    filter.remove_prefix(std::min(filter.find('/'), filter.size()));
+    Packed state = Packed::Unproven;
+    if (filter.starts_with("/FlateDecode")) state = check_deflated(*object->stream);
+    if (filter.starts_with("/DCTDecode")) state = check_jpeg(*object->stream);
+    const bool is_cut = heeds_length && !object->is_length_right;
+    return state == Packed::Unproven && is_cut ? Packed::Broken : state;
+}
 
-    // Those of which a part is lost. Some makers write no right length of data: a wrong one counts
-    // where the table is wrong as well.
-    ObjectSet broken(bool heeds_length) const {
-        std::vector<std::pair<std::size_t, ObjectId>> objects;
-        for (const auto& [id, offset] : offsets_)
-            objects.emplace_back(offset, id);
-        std::ranges::sort(objects);
-        std::vector<Packed> states(objects.size());
-        constexpr std::size_t at_once = 50;
-        run_parallel((objects.size() + at_once - 1) / at_once, [&](std::size_t part, std::size_t) {
-            const std::size_t last = std::min((part + 1) * at_once, objects.size());
-            for (std::size_t i = part * at_once; i < last; ++i) {
-                const bool is_last = i + 1 == objects.size();
-                states[i] = check(objects[i].first, is_last ? file_.size() : objects[i + 1].first,
-                                  heeds_length);
-            }
-        });
-        const bool heeds_sums = heeds_length || std::ranges::any_of(states, [](Packed state) {
-                                    return state == Packed::Whole || state == Packed::Broken;
-                                });
-        ObjectSet broken;
-        for (std::size_t i = 0; i < objects.size(); ++i) {
-            if (states[i] == Packed::Broken || (states[i] == Packed::WrongSum && heeds_sums))
-                broken.insert(objects[i].second);
+// Those of which a part is lost.
+ObjectSet find_broken(const Document& document, const Offsets& offsets, bool heeds_length) {
+    const std::string_view file = as_text(document.bytes());
+    const bool is_encrypted = document.encrypted();
+    const auto length_of = [&](std::uint32_t number) -> std::optional<std::uint64_t> {
+        const auto place = offsets.find({number, 0});
+        if (place == offsets.end()) return std::nullopt;
+        return read_number(file, read_object_start(file, place->second)->value);
+    };
+    std::vector<std::pair<std::size_t, ObjectId>> objects;
+    for (const auto& [id, offset] : offsets)
+        objects.emplace_back(offset, id);
+    std::ranges::sort(objects);
+    std::vector<Packed> states(objects.size(), Packed::Unproven);
+    constexpr std::size_t at_once = 50;
+    run_parallel((objects.size() + at_once - 1) / at_once, [&](std::size_t part, std::size_t) {
+        const std::size_t last = std::min((part + 1) * at_once, objects.size());
+        for (std::size_t i = part * at_once; i < last; ++i) {
+            const std::size_t begin = objects[i].first;
+            const std::size_t end = i + 1 < objects.size() ? objects[i + 1].first : file.size();
+            if (!is_encrypted)
+                states[i] = check_object(file.substr(begin, end - begin), length_of, heeds_length);
+            if (states[i] == Packed::Unproven && has_lost_block(file, begin, end))
+                states[i] = Packed::Broken;
         }
-        return broken;
+    });
+    const bool heeds_sums = heeds_length || std::ranges::count(states, Packed::Whole) > 0 ||
+                            std::ranges::count(states, Packed::Broken) > 0;
+    ObjectSet broken;
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+        if (states[i] == Packed::Broken || (states[i] == Packed::WrongSum && heeds_sums))
+            broken.insert(objects[i].second);
     }
-
-  private:
-    // The object that begins there and ends before the next one.
-    Packed check(std::size_t begin, std::size_t end, bool heeds_length) const {
-        const std::string_view text = file_.substr(begin, end - begin);
-        const bool has_data = !is_encrypted_ && text.find("stream") != text.npos;
-        const auto object =
-            has_data
-                ? read_raw_object(text, 0, [&](std::uint32_t number) { return length(number); })
-                : std::nullopt;
-        Packed state = Packed::Unproven;
-        if (object && object->stream) {
-            std::string_view filter = object->value.find("/Filter").value_or("");
-            filter.remove_prefix(std::min(filter.find('/'), filter.size()));
-            if (filter.starts_with("/FlateDecode")) state = check_deflated(*object->stream);
-            if (filter.starts_with("/DCTDecode")) state = check_jpeg(*object->stream);
-            if (state == Packed::Unproven && heeds_length && !object->is_length_right)
-                return Packed::Broken;
-        }
-        return state == Packed::Unproven && has_lost_block(file_, begin, end) ? Packed::Broken
-                                                                              : state;
-    }
-
-    std::optional<std::uint64_t> length(std::uint32_t number) const {
-        const auto place = offsets_.find({number, 0});
-        if (place == offsets_.end()) return std::nullopt;
-        return read_number(file_, read_object_start(file_, place->second)->value);
-    }
-
-    std::string_view file_;
-    bool is_encrypted_;
-    std::map<ObjectId, std::size_t> offsets_;
-};
+    return broken;
+}
 
 }  // namespace
 
@@ -136,7 +120,7 @@ Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRef
     const std::size_t start = header_offset(document.bytes());
     const bool has_lost_table = document.has_lost_table();
     ObjectSet misplaced;
-    PlacedObjects placed(document);
+    Offsets offsets;
     for (const auto& [id, entry] : table) {
         if (entry.getType() != 1 || id.getObj() <= 0) continue;
         const ObjectId number{static_cast<std::uint32_t>(id.getObj()),
@@ -144,13 +128,14 @@ Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRef
         const std::size_t offset = start + static_cast<std::size_t>(entry.getOffset());
         const auto there = offset < file.size() ? read_object_start(file, offset) : std::nullopt;
         if (there && there->id == number) {
-            placed.add(number, offset);
+            offsets[number] = offset;
         } else {
             misplaced.insert(number);
         }
     }
     const bool has_wrong_places = has_lost_table || !misplaced.empty();
-    Damage damage{.has_wrong_places = has_lost_table, .broken = placed.broken(has_wrong_places)};
+    Damage damage{.has_wrong_places = has_lost_table,
+                  .broken = find_broken(document, offsets, has_wrong_places)};
     if (!has_wrong_places && damage.broken.empty()) return damage;
     // Nothing refers to these, but to what is packed in them.
     const std::set<int> packs = object_streams(document);

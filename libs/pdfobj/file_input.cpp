@@ -11,7 +11,6 @@
 #include "incremental_update.h"
 #include "number_room.h"
 #include "object_streams.h"
-#include "rebuild.h"
 #include "reference_scan.h"
 
 namespace orvan::pdfobj {
@@ -52,12 +51,11 @@ bool stack_is_nearly_full() {
     return reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0)) < floor;
 }
 
-// What QPDF needs behind some files, or it loses objects of theirs.
+// What QPDF 12 needs behind some files, or it loses objects of theirs.
 std::string supplement(ByteView file) {
-    std::string text(missing_end(file));
-    if (!lacks_room(file)) return text;
-    text.resize(size_with_room(file) - file.size(), ' ');
-    return text + "\nstartxref\n" + std::to_string(last_startxref(file).value_or(0)) + "\n%%EOF\n";
+    if (!lacks_room(file)) return "";
+    return std::string(size_with_room(file) - file.size(), ' ') + "\nstartxref\n" +
+           std::to_string(last_startxref(file).value_or(0)) + "\n%%EOF\n";
 }
 
 Buffer* buffer_of(ByteView file) {

@@ -79,8 +79,8 @@ bool ends_with_plain_table(std::string_view last_object) {
 class Rebuilder {
   public:
     explicit Rebuilder(ByteView file) : file_(file.begin(), file.end()) {
-        append(file_, missing_end(file));
-        file_.push_back('\n');
+        // What breaks off is read as far as it goes.
+        append(file_, is_cut_off(file) ? "\nendstream\nendobj\n%%EOF\n" : "\n");
     }
     std::optional<Bytes> rebuild();
 
@@ -192,10 +192,6 @@ bool is_cut_off(ByteView file) {
     const std::vector<Found> objects = find_objects(text);
     return !objects.empty() &&
            text.find("startxref", objects.back().offset) == std::string_view::npos;
-}
-
-std::string_view missing_end(ByteView file) {
-    return is_cut_off(file) ? "\nendstream\nendobj\n%%EOF\n" : "";
 }
 
 }  // namespace orvan::pdfobj

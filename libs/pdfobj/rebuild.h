@@ -15,8 +15,4 @@ std::optional<Bytes> with_rebuilt_table(ByteView file);
 // may be gone. Not for one whose tables are there and merely wrong: nothing is lost of that.
 bool is_cut_off(ByteView file);
 
-// What ends the object in which such a file breaks off, so that it is read as far as it goes. Empty
-// for other files.
-std::string_view missing_end(ByteView file);
-
 }  // namespace orvan::pdfobj
