@@ -37,30 +37,6 @@ PdfError error_from(const std::exception& error) {
     return {PdfError::Kind::Damaged, error.what()};
 }
 
-// To rebuild a cross-reference table QPDF looks for the next token from every single line. Where
-// very many lines hold none that takes hours.
-bool takes_ages_to_rebuild(std::string_view file) {
-    constexpr std::size_t step = 32'768;  // shorter runs do no harm
-    constexpr std::size_t largest_cost = 1'000'000'000;
-    std::size_t at = 0;
-    while (at < file.size()) {
-        const std::size_t start = std::min(file.find_first_of("\r\n", at), file.size());
-        std::size_t end = start;
-        std::size_t lines = 0;
-        for (;; ++lines) {
-            const std::size_t text =
-                file.find_first_not_of(std::string_view("\0\t\f ", 4), end + 1);
-            if (text >= file.size()) break;
-            const char first = file[text];
-            if (first != '%' && first != '\r' && first != '\n') break;
-            end = std::min(file.find_first_of("\r\n", text), file.size());
-        }
-        if (lines * (end - start) > largest_cost) return true;
-        at = std::max(at + step, end);
-    }
-    return false;
-}
-
 // The last number that /Size makes room for.
 std::uint32_t reserved_number(QPDFObjectHandle trailer) {
     QPDFObjectHandle size = trailer.getKey("/Size");
@@ -89,7 +65,7 @@ Document Document::open(SharedBytes bytes, const Options& options) {
     document.bytes_ = std::move(bytes);
     document.length_ = std::min(options.length.value_or(SIZE_MAX), document.bytes_->size());
     if (options.highest_old_number) document.free_numbers_ = {*options.highest_old_number};
-    document.may_search_ = options.recover && !takes_ages_to_rebuild(as_text(document.bytes()));
+    document.may_search_ = options.recover;
     try {
         document.parse(options, false);
     } catch (const PdfError& error) {
