@@ -48,10 +48,11 @@ Packed check_jpeg(std::string_view jpeg) {
     return Packed::Unproven;
 }
 
-// Disks and transfers lose blocks, which then read as zeros. Zeros that belong to the file hardly
-// ever begin and end where blocks do.
+constexpr std::size_t block = 512;  // of disks and transfers
+
+// Many lost blocks read as zeros. Zeros that belong to the file hardly ever begin and end where
+// blocks do.
 bool has_lost_block(std::string_view file, std::size_t begin, std::size_t end) {
-    constexpr std::size_t block = 512;
     for (std::size_t at = (begin + block - 1) / block * block; at < end; at += block) {
         if (file[at] != '\0' || (at > 0 && file[at - 1] == '\0')) continue;
         const std::size_t next = std::min(file.find_first_not_of('\0', at), file.size());
@@ -73,7 +74,10 @@ Packed check_object(std::string_view text, const StreamLength& length_of, bool h
     Packed state = Packed::Unproven;
     if (filter.starts_with("/FlateDecode")) state = check_deflated(*object->stream);
     if (filter.starts_with("/DCTDecode")) state = check_jpeg(*object->stream);
-    const bool is_cut = heeds_length && !object->is_length_right;
+    // Line ends that came or went do no harm to plain text, and up to two belong to "endstream".
+    const std::uint64_t lost = object->value.number("/Length").value_or(0) - object->stream->size();
+    const bool is_text = filter.empty() && (lost + 2) % block > 2;
+    const bool is_cut = heeds_length && !object->is_length_right && !is_text;
     return state == Packed::Unproven && is_cut ? Packed::Broken : state;
 }
 

@@ -104,6 +104,17 @@ TEST_F(SavingTest, ACopyOfADamagedFileIsSound) {
         open(share(plain));
         EXPECT_EQ(loss_of_file(), begin == 1024 ? FileLoss::Parts : FileLoss::None);
     }
+    Bytes moved_up = text_pdf({std::string(3000, 'a')});
+    moved_up.erase(moved_up.begin() + 1024, moved_up.begin() + 1024 + 512);
+    open(share(moved_up));
+    EXPECT_EQ(loss_of_file(), FileLoss::Parts);
+
+    std::string with_other_line_ends;
+    for (const char c : as_text(whole))
+        with_other_line_ends += c == '\n' ? "\r\n" : std::string(1, c);
+    open(share(to_bytes(with_other_line_ends)));
+    EXPECT_EQ(loss_of_file(), FileLoss::None);
+    EXPECT_EQ(pages_of(*engine_save_document(engine, "a")), "one|two|");
 }
 
 TEST_F(SavingTest, WhatIsLostOfPackedDataIsTold) {
