@@ -157,6 +157,21 @@ TEST_F(SavingTest, WhatIsLostOfPackedDataIsTold) {
     }
 }
 
+TEST_F(SavingTest, WhatWasSignedIsNotMended) {
+    std::string packed(as_text(deflate(as_bytes(std::string(500, 'a')))));
+    packed.resize(packed.size() / 2);
+    const SharedBytes file = share(
+        build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+                   "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[4 0 R]/Contents 6 0 R>>",
+                   "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 9 9]/V 5 0 R>>",
+                   "<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>>>",
+                   stream_object(packed, "/Filter/FlateDecode")}));
+    open(file);
+    EXPECT_EQ(loss_of_file(), FileLoss::Parts);
+    EXPECT_EQ(*engine_snapshot_document(engine, "a"), *file);
+}
+
 // These open here with all they had. Others give up on them, and on a copy that is no better.
 TEST_F(SavingTest, ACopyOfAFileWithAWrongTableIsWrittenAnew) {
     const std::string whole(as_text(text_pdf({"one", "two"})));

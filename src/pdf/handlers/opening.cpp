@@ -141,7 +141,9 @@ ReadFile read_to_open(Engine& engine, const SharedBytes& file,
     const int stated_pages = readable ? readable->structure.stated_pages : 0;
     // PDFium opens a file whose table is partly wrong, and shows nothing of what it misses.
     const bool is_damaged = damage.has_wrong_places || damage.has_lost_parts;
-    if (!readable || !readable->structure.is_complete() || is_damaged) {
+    // Mending data that others have signed would change it.
+    const bool is_mended = damage.has_wrong_places || (is_damaged && !facts.has_signatures);
+    if (!readable || !readable->structure.is_complete() || is_mended) {
         std::optional<Readable> repaired = read_copy(engine, file, password, &damage);
         const std::size_t before = readable ? worth(readable->structure) : 0;
         if (repaired && worth(repaired->structure) + (is_damaged ? 1 : 0) > before)
