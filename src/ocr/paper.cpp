@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::uint8_t darkest_paper = 160;  // what is darker is drawn
 
-// The picture in square cells, each of which is mostly dark or not.
+// The picture in square cells: those that are mostly dark, and no part of a level line.
 std::vector<std::uint8_t> dark_cells(const Image& grey, std::uint32_t side) {
     const std::uint32_t columns = grey.width / side;
     std::vector<std::uint8_t> cells;
@@ -29,7 +29,17 @@ std::vector<std::uint8_t> dark_cells(const Image& grey, std::uint32_t side) {
         for (const std::uint32_t count : inked)
             cells.push_back(2 * count > side * side ? 1 : 0);
     }
-    return cells;
+    std::vector<std::uint8_t> thick(cells.size());
+    constexpr std::size_t near = 2;  // between white letters there is ground
+    for (std::size_t i = near; i + columns + near < cells.size(); ++i) {
+        const auto has_ground_near = [&](std::size_t at) {
+            return std::count(&cells[at - near], &cells[at + near] + 1, 1) > 0;
+        };
+        const bool is_thick =
+            has_ground_near(i + columns) || (i >= columns + near && has_ground_near(i - columns));
+        if (cells[i] != 0 && is_thick) thick[i] = 1;
+    }
+    return thick;
 }
 
 // What differs from the ground becomes dark, and the ground white.

@@ -49,38 +49,31 @@ void choose_typeface(const Image& picture, const std::vector<SeenWord*>& words) 
                              [](const SeenWord* seen) { return seen->word.text.size(); });
     longest.resize(std::min(longest.size(), enough));
     const Typeface* best = nullptr;
-    int blur = 1;
+    int blur = 0;
     float most = 0;
-    const auto consider = [&](const Typeface& typeface, int blurred) {
-        DrawnLetters letters(typeface.program, size_in(typeface, longest), blurred);
-        float all = 0;
-        for (const SeenWord* seen : longest)
-            all += likeness(picture, *seen, letters);
-        if (best == nullptr || all > most)
-            std::tie(best, blur, most) = std::tuple(&typeface, blurred, all);
-    };
-    for (const Typeface& typeface : usual_typefaces())
-        consider(typeface, 2);
-    std::vector<const Typeface*> family{best};
-    for (const Typeface& typeface : usual_typefaces()) {
-        if (typeface.family == best->family && &typeface != best) family.push_back(&typeface);
-    }
-    for (const int blurred : {1, 3, 4, 6}) {
-        for (const Typeface* typeface : family)
-            consider(*typeface, blurred);
+    for (const int blurred : {1, 3, 6}) {
+        for (const Typeface& typeface : usual_typefaces()) {
+            DrawnLetters letters(typeface.program, size_in(typeface, longest), blurred);
+            float all = 0;
+            for (const SeenWord* seen : longest)
+                all += likeness(picture, *seen, letters);
+            if (best == nullptr || all > most)
+                std::tie(best, blur, most) = std::tuple(&typeface, blurred, all);
+        }
     }
     const double size = size_in(*best, longest);
     std::map<SeenWord*, float> unlikeness;
-    for (const Typeface* typeface : family) {
-        DrawnLetters letters(typeface->program, size, blur);
+    for (const Typeface& typeface : usual_typefaces()) {
+        if (typeface.family != best->family) continue;
+        DrawnLetters letters(typeface.program, size, blur);
         for (SeenWord* seen : words) {
             constexpr float clearly = 0.8F;
             const float unlike =
-                (1 - likeness(picture, *seen, letters)) * (typeface == best ? clearly : 1);
+                (1 - likeness(picture, *seen, letters)) * (&typeface == best ? clearly : 1);
             float& least = unlikeness[seen];
             if (seen->typeface != nullptr && unlike >= least) continue;
             least = unlike;
-            seen->typeface = typeface;
+            seen->typeface = &typeface;
             seen->size = size;
         }
     }
