@@ -163,7 +163,9 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
         limits.liberty = liberty;
         changes_.push_back(changes_after(*analysis_, end, limits, options.is_to_be_signed));
         const auto revision = revision_signed_at(*analysis_, end);
-        if (changes_.back().verdict == Verdict::Forbidden || !revision) continue;
+        const LaterChanges& changes = changes_.back();
+        if (changes.verdict == Verdict::Forbidden && changes.additions.empty()) continue;
+        if (!revision) continue;
         candidates.push_back(changes_.size() - 1);
         revisions.push_back(*revision);
     }
