@@ -423,7 +423,9 @@ TEST_F(CoveredPages, WhatWasFilledInAfterSigningCanBeSigned) {
                      {51, stream_object("BT /F1 12 Tf 2 5 Td (large) Tj ET",
                                         "/Type/XObject/Subtype/Form/BBox[0 0 120 20]/Resources<<"
                                         "/Font<</F1 5 0 R>>>>")}}});
-    EXPECT_TRUE(judge(file).modified_after_signing);
+    const auto first = judge(file);
+    EXPECT_FALSE(first.modified_after_signing) << first.summary;
+    EXPECT_EQ(first.later_additions.size(), 1U);
     const auto require = [&] {
         require_signable({.bytes = file.bytes(), .comparer = pdf::signed_pages_comparer(engine)},
                          "next");
