@@ -435,6 +435,23 @@ TEST_F(CoveredPages, WhatWasFilledInAfterSigningCanBeSigned) {
     EXPECT_THROW(require(), AppError);
 }
 
+// Nobody forbade it. One who allows answers only does.
+TEST_F(CoveredPages, ANoteOnASignedPaperIsToldAndTheNextOneCanSign) {
+    morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
+    file.update(
+        {.objects = {{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
+                     {50,
+                      "<</Type/Annot/Subtype/Text/Contents(Call me)/F 4"
+                      "/Rect[300 400 320 420]>>"}}});
+    const auto first = judge(file);
+    EXPECT_FALSE(first.modified_after_signing) << first.summary;
+    ASSERT_EQ(first.later_additions.size(), 1U);
+    EXPECT_EQ(first.later_additions[0].kind, morvel::LaterAddition::Kind::Comment);
+    EXPECT_FALSE(first.later_places.empty());
+    EXPECT_NO_THROW(require_signable(
+        {.bytes = file.bytes(), .comparer = pdf::signed_pages_comparer(engine)}, "next"));
+}
+
 // A list without a value shows its options, and nothing forces it to show them for ever.
 TEST_F(CoveredPages, TheNextSignerMayNotReplaceWhatAnEmptyFieldShows) {
     for (const char* chosen : {"150 EUR", "900 EUR"}) {
