@@ -20,11 +20,8 @@ std::set<std::string> find_left_open(const SharedBytes& file) {
     const auto document = pdfobj::Document::open(file);
     const std::vector<morvel::ExtractedSignature> signatures =
         morvel::signatures_in_order(morvel::read_signature_fields(document).records);
-    const bool is_open = std::ranges::any_of(signatures, [](const auto& signature) {
-        return signature.limits.liberty != morvel::Liberty::None;
-    });
     std::set<std::string> names;
-    if (!is_open) return names;
+    if (signatures.empty()) return names;
     for (const pdfobj::FieldWidget& shown : pdfobj::collect_widgets(document)) {
         const auto name = pdfobj::qualified_field_name(shown.field);
         // What stands in a list was drawn by others, whose rows may not be those of a click.

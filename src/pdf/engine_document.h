@@ -50,6 +50,7 @@ enum class FileLoss {
 struct FileFacts {
     DocumentInfo info;
     bool has_signatures = false;
+    bool lets_viewers_draw = true;  // its fields, as far as is known
     // The owner forbids something to whoever opens the file with this password.
     bool is_restricted = false;
     pdfobj::Permissions permissions;

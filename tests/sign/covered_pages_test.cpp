@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/app_error.h"
+#include "base/fonts/dejavu.h"
 #include "morvel/verify/verify_document.h"
 #include "morvel_verify/signed_file.h"
 #include "pdf/handlers/signed_pages.h"
@@ -423,7 +424,9 @@ TEST_F(CoveredPages, WhatWasFilledInAfterSigningCanBeSigned) {
                      {51, stream_object("BT /F1 12 Tf 2 5 Td (large) Tj ET",
                                         "/Type/XObject/Subtype/Form/BBox[0 0 120 20]/Resources<<"
                                         "/Font<</F1 5 0 R>>>>")}}});
-    EXPECT_TRUE(judge(file).modified_after_signing);
+    const auto first = judge(file);
+    EXPECT_FALSE(first.modified_after_signing) << first.summary;
+    EXPECT_EQ(first.later_additions.size(), 1U);
     const auto require = [&] {
         require_signable({.bytes = file.bytes(), .comparer = pdf::signed_pages_comparer(engine)},
                          "next");
@@ -431,6 +434,23 @@ TEST_F(CoveredPages, WhatWasFilledInAfterSigningCanBeSigned) {
     EXPECT_NO_THROW(require());
     file.update({.objects = {{4, page}}});
     EXPECT_THROW(require(), AppError);
+}
+
+// Nobody forbade it.
+TEST_F(CoveredPages, ANoteOnASignedPaperIsToldAndTheNextOneCanSign) {
+    morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
+    file.update(
+        {.objects = {{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
+                     {50,
+                      "<</Type/Annot/Subtype/Text/Contents(Call me)/F 4"
+                      "/Rect[300 400 320 420]>>"}}});
+    const auto first = judge(file);
+    EXPECT_FALSE(first.modified_after_signing) << first.summary;
+    ASSERT_EQ(first.later_additions.size(), 1U);
+    EXPECT_EQ(first.later_additions[0].kind, morvel::LaterAddition::Kind::Comment);
+    EXPECT_FALSE(first.later_places.empty());
+    EXPECT_NO_THROW(require_signable(
+        {.bytes = file.bytes(), .comparer = pdf::signed_pages_comparer(engine)}, "next"));
 }
 
 // A list without a value shows its options, and nothing forces it to show them for ever.
@@ -758,13 +778,18 @@ TEST_F(CoveredPages, HoweverSmallItIsItIsMarked) {
 // Each is two bytes in the fonts that this program puts into signatures.
 TEST_F(CoveredPages, LettersAreMarkedAsWideAsTheyAre) {
     Look look = drawing("60 600 600 740", "/X Do", "", "/XObject<</X 91 0 R>>");
-    look.objects[91] = stream_object("BT /C 4 Tf 2 10 Td <0001000200030004> Tj ET",
+    look.objects[91] = stream_object("BT /C 4 Tf 2 10 Td <002400250026> Tj ET",
                                      "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<"
                                      "/Font<</C 92 0 R>>>>");
     look.objects[92] =
-        "<</Type/Font/Subtype/Type0/BaseFont/Helvetica/Encoding/Identity-H/DescendantFonts["
-        "<</Type/Font/Subtype/CIDFontType2/BaseFont/Helvetica/CIDSystemInfo<</Registry(Adobe)"
-        "/Ordering(Identity)/Supplement 0>>/DW 500>>]>>";
+        "<</Type/Font/Subtype/Type0/BaseFont/DejaVuSans/Encoding/Identity-H/DescendantFonts["
+        "<</Type/Font/Subtype/CIDFontType2/BaseFont/DejaVuSans/CIDToGIDMap/Identity"
+        "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+        "/W[36[684 686 698]]/FontDescriptor 93 0 R>>]>>";
+    look.objects[93] =
+        "<</Type/FontDescriptor/FontName/DejaVuSans/Flags 4/FontBBox[-1021 -463 1793 1232]"
+        "/ItalicAngle 0/Ascent 928/Descent -236/CapHeight 729/StemV 80/FontFile2 94 0 R>>";
+    look.objects[94] = stream_object(std::string(as_text(fonts::dejavu_sans())));
     const auto first = judge(morvel::SignedFile(folder.path()).sign().show(look).sign("second"));
     ASSERT_EQ(first.later_places.size(), 1u) << first.summary;
     const double widest_letter = 4 * 540 / 100;

@@ -40,7 +40,8 @@ bool ChangeLimits::locks_field(const std::string& name) const {
 }
 
 ChangeLimits read_change_limits(QPDFObjectHandle signature) {
-    ChangeLimits limits;
+    // Who just signs forbids nobody to add something, as nobody takes that for signed.
+    ChangeLimits limits{.liberty = Liberty::Comment};
     for (QPDFObjectHandle reference : values_under(signature, "/Reference")) {
         QPDFObjectHandle method = reference.getKeyIfDict("/TransformMethod");
         QPDFObjectHandle parameters = reference.getKeyIfDict("/TransformParams");
@@ -49,7 +50,9 @@ ChangeLimits read_change_limits(QPDFObjectHandle signature) {
         const double level = orvan::pdfobj::number_of(parameters.getKey("/P")).value_or(2);
         if (method.isNameAndEquals("/DocMDP")) {
             if (level == 1) limits.no_changes = true;
-            if (level != 1) limits.liberty = level == 3 ? Liberty::Comment : Liberty::FillIn;
+            limits.liberty = level == 1   ? Liberty::None
+                             : level == 3 ? Liberty::Comment
+                                          : Liberty::FillIn;
         } else if (method.isNameAndEquals("/FieldMDP")) {
             limits.locks.push_back(read_field_lock(parameters));
             limits.no_changes |= level == 1;

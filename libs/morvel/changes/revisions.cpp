@@ -131,9 +131,9 @@ void judge_revisions(const SharedBytes& pdf, const std::optional<orvan::pdfobj::
     }
 }
 
+// To what is known to have come with this revision.
 std::string objection_to(const RevisionInfo& later, const RevisionInfo& own,
                          const ChangeLimits& limits, bool is_signed_later) {
-    if (!later.objection.empty()) return later.objection;
     for (const Deed& deed : later.deeds) {
         const bool is_free = deed.liberty != Liberty::None && limits.liberty >= deed.liberty;
         const bool is_vouched_for =
@@ -193,14 +193,19 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     for (const RevisionInfo& later : since) {
         signature_count -= is_vouched_for(later);
         const bool is_signed_later = signature_count > 0;
-        const std::string objection =
-            objection_to(later, analysis.revisions[*own], limits, is_signed_later);
-        if (!objection.empty()) return {Verdict::Forbidden, objection};
+        if (!later.objection.empty()) return {Verdict::Forbidden, later.objection};
+        if (changes.objection.empty())
+            changes.objection =
+                objection_to(later, analysis.revisions[*own], limits, is_signed_later);
         for (const Deed& deed : later.deeds) {
             if (deed.is_filling)
                 changes.additions.push_back({LaterAddition::Kind::Field, *deed.field});
             if (deed.page) changes.additions.push_back({.page = deed.page});
         }
+    }
+    if (!changes.objection.empty()) {
+        changes.verdict = Verdict::Forbidden;
+        return changes;
     }
     for (const RevisionInfo& state : std::span(analysis.revisions).subspan(*own)) {
         if (!state.unsigned_part.empty()) return {Verdict::UnsignedPart, state.unsigned_part};

@@ -115,7 +115,8 @@ struct LaterChanges {
     };
     Verdict verdict = Verdict::Allowed;
     std::string objection = {};
-    std::vector<LaterAddition> additions = {};  // by answers and comments, also unseen ones
+    // By answers and comments, also unseen ones. None where not all that came is known.
+    std::vector<LaterAddition> additions = {};
 };
 
 // What the analysis says about the signature whose signed bytes end at `signed_end` and that set

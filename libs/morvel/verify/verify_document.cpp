@@ -153,17 +153,16 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
         return;
     }
     std::vector<std::size_t> candidates, revisions;
-    Liberty liberty = Liberty::None;  // holds for those who sign later, too
+    Liberty liberty = Liberty::Comment;  // whoever takes it takes it from those who sign later, too
     for (std::size_t i = 0; i < extracted.size(); ++i) {
         const std::uint64_t end = end_of(extracted[i].byte_range);
         ChangeLimits limits = extracted[i].limits;
-        if (standing_of(signatures[i].status) == SignatureEnd::Standing::Sound) {
-            liberty = std::max(liberty, limits.liberty);
-        }
-        limits.liberty = liberty;
+        limits.liberty = liberty = std::min(liberty, limits.liberty);
         changes_.push_back(changes_after(*analysis_, end, limits, options.is_to_be_signed));
         const auto revision = revision_signed_at(*analysis_, end);
-        if (changes_.back().verdict == Verdict::Forbidden || !revision) continue;
+        const LaterChanges& changes = changes_.back();
+        if (changes.verdict == Verdict::Forbidden && changes.additions.empty()) continue;
+        if (!revision) continue;
         candidates.push_back(changes_.size() - 1);
         revisions.push_back(*revision);
     }

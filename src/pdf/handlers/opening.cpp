@@ -39,6 +39,7 @@ FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& passwo
             facts.protection = std::make_shared<const pdfobj::Protection>(std::move(*protection));
         }
         facts.has_signatures = morvel::has_signatures(document);
+        facts.lets_viewers_draw = pdfobj::lets_viewers_draw(document);
         facts.info = read_document_info(document);
         document.require_readable();  // last, as all else is told of a damaged file as well
     } catch (const std::bad_alloc&) {
@@ -184,13 +185,12 @@ void leave_damage_behind(EngineDocument& document) {
 }
 
 // What others have signed is shown by its looks, whatever its form wants viewers to draw anew.
-Readable shown_by_looks(Readable file) {
+SharedBytes shown_by_looks(const Readable& file) {
     const auto document = pdfobj::Document::open(
         file.bytes, {.password = file.password, .leave_attachments_locked = true});
-    if (!pdfobj::lets_viewers_draw(document)) return file;
+    if (!pdfobj::lets_viewers_draw(document)) return file.bytes;
     pdfobj::form_of(document).removeKey("/NeedAppearances");
-    file.bytes = share(pdfobj::write_document(document, {.keeps_numbers = true}));
-    return file;
+    return share(pdfobj::write_document(document, {.keeps_numbers = true}));
 }
 
 }  // namespace
@@ -223,8 +223,8 @@ ShownFile shown_file(Engine& engine, const SharedBytes& file,
         const ByteView signed_bytes = ByteView(*file).first(length);
         state = share(Bytes(signed_bytes.begin(), signed_bytes.end()));
     }
-    Readable readable = shown_by_looks(read_to_open(engine, state, std::nullopt).readable);
-    return {std::move(readable.bytes), std::move(readable.password),
+    const auto [readable, facts, is_damaged] = read_to_open(engine, state, std::nullopt);
+    return {facts.lets_viewers_draw ? shown_by_looks(readable) : readable.bytes, readable.password,
             readable.structure.pages.size()};
 }
 

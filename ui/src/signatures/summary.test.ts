@@ -117,4 +117,7 @@ it('says of a changed document what to do', () => {
     'Changed after it was signed by “Ana”. Do not rely on it: ask “Ana” for the file as it was ' +
       'signed. On page 1, the signature of “Eve” covers or alters what was signed.',
   );
+  const laterAdditions = [addition({ kind: 'comment' }), addition({ kind: 'comment', page: 4 })];
+  const noted = signed('Ana', { documentIntact: false, laterPlaces: [on(0)], laterAdditions });
+  expect(summaryOf([noted])).toMatch(/^Changed after .* “Ana”. Marked pink: a comment on page 1. Do/);
 });

@@ -35,10 +35,13 @@ function unsoundSummary(
 ) {
   const names = namesWith(finding, reports);
   const covering = coveringOf(reports, reports);
-  const later = finding === 'unclear' ? pagesOf(unawareSigner(reports)?.laterPlaces ?? []) : [];
+  const { laterPlaces = [], laterAdditions = [] } = unawareSigner(reports) ?? {};
+  const later = pagesOf(laterPlaces);
+  const marked = laterAdditions.filter(({ page }) => laterPlaces.some((place) => place.page === page));
   return [
     text().summaries[finding](names),
-    later.length > 0 && text().laterIsMarked(later, ''),
+    finding === 'unclear' && later.length > 0 && text().laterIsMarked(later, ''),
+    finding === 'changed' && marked.length > 0 && text().isMarked(namesOf(marked)),
     isOwnChange && text().isDrawnOn,
     !isOwnChange && finding !== 'unclear' && text().doNotRely(names),
     finding === 'changed' && covering && text().isCovered(covering.name, covering.page),
@@ -80,7 +83,7 @@ function laterThan(signers: readonly SignatureReport[]) {
   const after = signers.length > 1 ? nameOf(first, signers) : '';
   return [
     places.length > 0 && text().laterIsMarked(pagesOf(places), after),
-    unseen.length > 0 && text().isUnseen(text().few([...new Set(unseen.map(nameOfAddition))])),
+    unseen.length > 0 && text().isUnseen(namesOf(unseen)),
     (others.length > 0 || new Set(places.map(({ fieldName }) => fieldName)).size > 1) &&
       text().pointAtBars,
   ];
@@ -107,8 +110,12 @@ export function warningsOf(signers: readonly SignatureReport[]) {
   ].filter((warning) => typeof warning === 'string');
 }
 
-const nameOfAddition = ({ kind, fieldName, page }: LaterAddition) =>
-  text().additions[kind](quoted(fieldName), `${(page ?? 0) + 1}`);
+const namesOf = (additions: readonly LaterAddition[]) => {
+  const names = additions.map(({ kind, fieldName, page }) =>
+    text().additions[kind](quoted(fieldName), `${(page ?? 0) + 1}`),
+  );
+  return text().few([...new Set(names)]);
+};
 
 const doubtsAbout = (signers: readonly SignatureReport[]) =>
   doubts.map((doubt) => {

@@ -65,6 +65,10 @@ export const text = texts({
     `Other programs may show something else in what came later ${onPages(pages)}.`,
     `Drugi programi mogu u onome što je dodato kasnije da prikažu nešto drugo: ${strane(pages)}.`,
   ],
+  isMarked: (additions: string) => [
+    `Marked pink: ${additions}.`,
+    `Označeno ružičasto: ${additions}.`,
+  ],
   isUnseen: (additions: string) => [
     `New, but not seen here: ${additions}.`,
     `Novo, a ovde se ne vidi: ${additions}.`,

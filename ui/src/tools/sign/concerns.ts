@@ -32,7 +32,7 @@ export function concernsOf(document: OpenDocument, { info }: Choice) {
     info?.isExpired && text().isExpired,
     info?.isNotYetValid && text().isNotYetValid,
     info && !isForSigning(info) && text().isNotForSigning,
-    fillingOf(document).isOpen && text().closesForm,
+    fillingOf(document).isOpen && text().formStaysOpen,
     document.isUnsaved.value && text().takesUnsaved,
   ].filter((concern) => concern !== false && concern !== undefined);
 }

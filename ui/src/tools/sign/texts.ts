@@ -92,9 +92,9 @@ export const text = texts({
     'The certificate was not made for signing. Others may refuse the signature.',
     'Sertifikat nije napravljen za potpisivanje. Drugi mogu da odbiju potpis.',
   ],
-  closesForm: [
-    'Once it is signed, the form can’t be filled in here any more. Fill it in first.',
-    'Kad se potpiše, obrazac ovde više ne može da se popunjava. Prvo ga popunite.',
+  formStaysOpen: [
+    'What is filled in later is not signed by you. Fill in the form first.',
+    'Za ono što se popuni kasnije vaš potpis ne važi. Prvo popunite obrazac.',
   ],
   takesUnsaved: [
     'Your unsaved changes go into the signed file, and into no other.',
