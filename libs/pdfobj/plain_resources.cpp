@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 
 #include "base/word_list.h"
 #include "fonts/encodings.h"
@@ -126,6 +127,11 @@ bool is_plain_picture(PackedStream picture) {
     }
     if (!has_palette && !is_one_of(last.name, "/DCTDecode"))
         return stored_samples(picture, *size).has_value();
+    if (is_one_of(last.name, "/DCTDecode")) {
+        constexpr std::string_view end_of_jpeg = "\xff\xd9";
+        const auto jpeg = unpack(picture, Predictor::Undo);
+        if (!jpeg || as_text(jpeg->data).rfind(end_of_jpeg) == std::string_view::npos) return false;
+    }
     if (last.parameters.isDictionary()) last.parameters.removeKey("/ColorTransform");
     return stencil != "true" && decode_picture(picture, {1, 1});
 }
@@ -193,18 +199,50 @@ bool has_plain_names(QPDFObjectHandle font) {
     });
 }
 
+// Unless the font is of usual letters, which it names, each reader looks for them in another one of
+// the program's tables.
+bool do_tables_agree(QPDFObjectHandle font, const FontFace& face) {
+    constexpr long long has_usual_letters = 32;
+    QPDFObjectHandle flags = entry_of(font.getKey("/FontDescriptor"), "/Flags");
+    if (is_one_of(font.getKey("/Encoding"), "/WinAnsiEncoding /MacRomanEncoding") &&
+        flags.isInteger() && (flags.getIntValue() & has_usual_letters) != 0)
+        return true;
+    for (FT_ULong code = '!'; code <= '~'; ++code) {
+        std::set<FT_UInt> glyphs{0};
+        for (const FT_ULong row : {0x0000, 0xF000})
+            for (const FT_UInt glyph : face.glyphs_in_all_maps(row + code))
+                glyphs.insert(glyph);
+        if (glyphs.size() > 2) return false;
+    }
+    return true;
+}
+
+// One for each letter from the first to the last.
+bool has_plain_widths(QPDFObjectHandle font) {
+    constexpr double widest = 32767;
+    const std::vector<QPDFObjectHandle> widths = values_under(font, "/Widths");
+    const double first = number_of(font.getKey("/FirstChar")).value_or(-1);
+    return widths.empty() ||
+           (first >= 0 && number_of(font.getKey("/LastChar")) == first + widths.size() - 1 &&
+            std::ranges::all_of(widths, [&](const auto& width) {
+                return std::abs(number_of(width).value_or(widest)) < widest;
+            }));
+}
+
 bool is_plain_font(QPDFObjectHandle font) {
     QPDFObjectHandle kind = entry_of(font, "/Subtype");
     if (is_one_of(kind, "/Type3")) return true;
-    if (!is_one_of(kind, "/Type1 /MMType1 /TrueType /Type0") || !font.getKey("/BaseFont").isName())
+    if (!is_one_of(kind, "/Type1 /MMType1 /TrueType /Type0") || !has_plain_widths(font) ||
+        !font.getKey("/BaseFont").isName())
         return false;
     QPDFObjectHandle file = font_file(font);
     Bytes program;
     if (file.isStream()) append_decoded_data(program, file);
-    return FontFace(program).good() ||
-           (is_one_of(kind, "/Type0")
-                ? !is_one_of(font.getKey("/Encoding"), "/Identity-H /Identity-V")
-                : has_plain_names(font));
+    const FontFace face(program);
+    if (face.good()) return !is_one_of(kind, "/TrueType") || do_tables_agree(font, face);
+    return is_one_of(kind, "/Type0")
+               ? !is_one_of(font.getKey("/Encoding"), "/Identity-H /Identity-V")
+               : has_plain_names(font);
 }
 
 }  // namespace

@@ -35,7 +35,8 @@ TEST(PlainResources, TakeWhatHonestProgramsWrite) {
              Case{"/XObject", "/Subtype/Image/Width 1/Height 1/ImageMask true", "x"},
              Case{"/XObject", "/Subtype/Form/BBox[0 0 9 9]", "f"},
              Case{"/ExtGState", "/ca .5/BM/Multiply/TR/Identity"},
-             Case{"/Font", font + "/Encoding<</Differences[32/space 65/A/afii10017 200/.notdef]>>"},
+             Case{"/Font", font + "/Encoding<</Differences[32/space 65/A/afii10017 200/.notdef]>>"
+                                  "/FirstChar 32/LastChar 33/Widths[600 600]"},
          })
         EXPECT_TRUE(is_plain(test)) << test.thing;
 }
@@ -55,6 +56,7 @@ TEST(PlainResources, RefuseWhatReadersTakeInDifferentWays) {
              Case{"/Font", font + "/Encoding<</Differences[49/one.alt]>>"},
              Case{"/Font", font + "/Encoding<</Differences[49/.notdef]>>"},
              Case{"/Font", "/Subtype/Type1"},
+             Case{"/Font", font + "/FirstChar 32/LastChar 0/Widths[600 600]"},
          })
         EXPECT_FALSE(is_plain(test)) << test.thing;
 }

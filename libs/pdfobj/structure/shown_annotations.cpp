@@ -62,6 +62,7 @@ bool is_shown_by_all(QPDFObjectHandle comment) {
     constexpr double thickest_frame = 2;
     QPDFObjectHandle kind = comment.getKey("/Subtype"), frame = comment.getKey("/Border");
     if (kind.isNameAndEquals("/Popup")) return true;
+    if (is_field(comment)) return false;
     if (!kind.isNameAndEquals("/Link")) {
         return has_usual_look(comment) ||
                (!comment.hasKey("/AP") && kind.isName() &&
@@ -101,7 +102,10 @@ bool settle_comments(const Document& document) {
     for (QPDFObjectHandle page : read_pages(document)) {
         std::vector<QPDFObjectHandle> links;
         for (QPDFObjectHandle& comment : values_under(page, "/Annots")) {
-            if (!read_rect(entry_of(comment, "/Rect")) || is_field(comment)) continue;
+            // This window draws fields of a field, and others that one, too.
+            if (!read_rect(entry_of(comment, "/Rect")) ||
+                (is_field(comment) && !comment.hasKey("/Kids")))
+                continue;
             QPDFObjectHandle entry = comment.getKey("/F");
             const long long flags = entry.isInteger() ? entry.getIntValue() : 0;
             const bool is_shown = (flags & hidden) != 0 || is_shown_by_all(comment);
