@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 
 #include "base/word_list.h"
 #include "fonts/encodings.h"
@@ -47,6 +48,14 @@ bool is_plain_profile(QPDFObjectHandle profile, std::size_t parts, int depth) {
     append_decoded_data(data, profile);
     return (other.isNull() || colour_parts(other, depth + 1) == parts) &&
            (data.size() < header || as_text(data).substr(place_of_name, 4) == names.at(parts));
+}
+
+// Has a colour for each number up to its last one.
+bool is_plain_palette(QPDFObjectHandle space, int depth) {
+    const std::optional<ColorSpace> known = read_color_space(space);
+    const double last = number_of(space.getArrayItem(2)).value_or(-1);
+    return known && known->palette && colour_parts(known->object, depth + 1) && last >= 0 &&
+           static_cast<double>(known->palette->size()) >= (last + 1) * known->channels;
 }
 
 // Some readers go by the name of an ink and not by its shade of grey, which has to be the same.
@@ -118,6 +127,11 @@ bool is_plain_picture(PackedStream picture) {
     }
     if (!has_palette && !is_one_of(last.name, "/DCTDecode"))
         return stored_samples(picture, *size).has_value();
+    if (is_one_of(last.name, "/DCTDecode")) {
+        constexpr std::string_view end_of_jpeg = "\xff\xd9";
+        const auto jpeg = unpack(picture, Predictor::Undo);
+        if (!jpeg || as_text(jpeg->data).rfind(end_of_jpeg) == std::string_view::npos) return false;
+    }
     if (last.parameters.isDictionary()) last.parameters.removeKey("/ColorTransform");
     return stencil != "true" && decode_picture(picture, {1, 1});
 }
@@ -145,7 +159,7 @@ bool is_plain_form(QPDFObjectHandle form) {
 bool is_plain_state(QPDFObjectHandle state) {
     return state.isDictionary() &&
            has_only(state.getDictAsMap(),
-                    "/ca /CA /LW /LC /LJ /ML /D /RI /OP /op /OPM /SA /AIS /TK /SM /FL /HT /HT2 /BG "
+                    "/ca /CA /LW /LC /LJ /ML /RI /OP /op /OPM /SA /AIS /TK /SM /FL /HT /HT2 /BG "
                     "/BG2 /UCR /UCR2 /TR /TR2 /BM /SMask") &&
            std::ranges::all_of(state.getDictAsMap(), [](const auto& entry) {
                return has_word("/ca /CA /LW /ML", entry.first) ? number_of(entry.second).has_value()
@@ -185,18 +199,50 @@ bool has_plain_names(QPDFObjectHandle font) {
     });
 }
 
+// Unless the font is of usual letters, which it names, each reader looks for them in another one of
+// the program's tables.
+bool do_tables_agree(QPDFObjectHandle font, const FontFace& face) {
+    constexpr long long has_usual_letters = 32;
+    QPDFObjectHandle flags = entry_of(font.getKey("/FontDescriptor"), "/Flags");
+    if (is_one_of(font.getKey("/Encoding"), "/WinAnsiEncoding /MacRomanEncoding") &&
+        flags.isInteger() && (flags.getIntValue() & has_usual_letters) != 0)
+        return true;
+    for (FT_ULong code = '!'; code <= '~'; ++code) {
+        std::set<FT_UInt> glyphs{0};
+        for (const FT_ULong row : {0x0000, 0xF000})
+            for (const FT_UInt glyph : face.glyphs_in_all_maps(row + code))
+                glyphs.insert(glyph);
+        if (glyphs.size() > 2) return false;
+    }
+    return true;
+}
+
+// One for each letter from the first to the last.
+bool has_plain_widths(QPDFObjectHandle font) {
+    constexpr double widest = 32767;
+    const std::vector<QPDFObjectHandle> widths = values_under(font, "/Widths");
+    const double first = number_of(font.getKey("/FirstChar")).value_or(-1);
+    return widths.empty() ||
+           (first >= 0 && number_of(font.getKey("/LastChar")) == first + widths.size() - 1 &&
+            std::ranges::all_of(widths, [&](const auto& width) {
+                return std::abs(number_of(width).value_or(widest)) < widest;
+            }));
+}
+
 bool is_plain_font(QPDFObjectHandle font) {
     QPDFObjectHandle kind = entry_of(font, "/Subtype");
     if (is_one_of(kind, "/Type3")) return true;
-    if (!is_one_of(kind, "/Type1 /MMType1 /TrueType /Type0") || !font.getKey("/BaseFont").isName())
+    if (!is_one_of(kind, "/Type1 /MMType1 /TrueType /Type0") || !has_plain_widths(font) ||
+        !font.getKey("/BaseFont").isName())
         return false;
     QPDFObjectHandle file = font_file(font);
     Bytes program;
     if (file.isStream()) append_decoded_data(program, file);
-    return FontFace(program).good() ||
-           (is_one_of(kind, "/Type0")
-                ? !is_one_of(font.getKey("/Encoding"), "/Identity-H /Identity-V")
-                : has_plain_names(font));
+    const FontFace face(program);
+    if (face.good()) return !is_one_of(kind, "/TrueType") || do_tables_agree(font, face);
+    return is_one_of(kind, "/Type0")
+               ? !is_one_of(font.getKey("/Encoding"), "/Identity-H /Identity-V")
+               : has_plain_names(font);
 }
 
 }  // namespace
@@ -204,40 +250,24 @@ bool is_plain_font(QPDFObjectHandle font) {
 std::optional<std::size_t> colour_parts(QPDFObjectHandle space, int depth) {
     constexpr int deepest = 4;
     std::vector<QPDFObjectHandle> items = items_of(space);
-    if (items.empty() || !items[0].isName() || depth > deepest) return std::nullopt;
-    const std::string name = items[0].getName();
-    const std::optional<ColorSpace> known = read_color_space(space);
-    const std::optional<std::size_t> parts =
-        known ? std::optional<std::size_t>(known->channels) : std::nullopt;
-    if (items.size() == 1) {
-        if (name == "/Pattern") return 0;
-        return name.starts_with("/Device") ? parts : std::nullopt;
-    }
-    QPDFObjectHandle second = items[1];
-    if (name == "/Pattern") return colour_parts(second, depth + 1);
-    if (name == "/ICCBased")
-        return parts && is_plain_profile(second, *parts, depth) ? parts : std::nullopt;
-    if (has_word("/CalGray /CalRGB /Lab", name)) {
-        const bool is_plain = are_numbers(entry_of(second, "/WhitePoint"), 3) &&
-                              number_of(entry_of(second, "/Gamma")).value_or(1) > 0;
-        if (!is_plain) return std::nullopt;
-        return name == "/CalGray" ? 1 : 3;
-    }
-    if (items.size() < 4 || !colour_parts(name == "/Indexed" ? second : items[2], depth + 1))
-        return std::nullopt;
-    if (name == "/Indexed") {
-        const double last = number_of(items[2]).value_or(-1);
-        const bool is_whole =
-            known && known->palette && last >= 0 && last <= 255 &&
-            static_cast<double>(known->palette->size()) >= (last + 1) * known->channels;
-        return is_whole ? std::optional<std::size_t>(1) : std::nullopt;
-    }
-    const std::vector<QPDFObjectHandle> inks = items_of(second);
-    const bool is_plain =
-        has_word("/Separation /DeviceN", name) &&
-        std::ranges::none_of(inks, [](const auto& ink) { return is_one_of(ink, "/None"); }) &&
-        (!is_one_of(items[2], "/DeviceGray") || darkens_evenly(items[3]));
-    return is_plain ? std::optional(inks.size()) : std::nullopt;
+    if (items.empty() || depth > deepest) return std::nullopt;
+    const std::string name = items[0].unparseResolved();
+    if (name == "/Pattern") return items.size() == 1 ? 0 : colour_parts(items[1], depth + 1);
+    const std::optional<std::size_t> parts = stored_channels(space);
+    const auto is_plain = [&] {
+        if (!parts || items.size() == 1) return parts && name.starts_with("/Device");
+        if (name == "/ICCBased") return is_plain_profile(items[1], *parts, depth);
+        if (has_word("/CalGray /CalRGB /Lab", name))
+            return are_numbers(entry_of(items[1], "/WhitePoint"), 3) &&
+                   number_of(entry_of(items[1], "/Gamma")).value_or(1) > 0;
+        if (items.size() < 4) return false;
+        if (name == "/Indexed") return is_plain_palette(space, depth);
+        return colour_parts(items[2], depth + 1) &&
+               (!is_one_of(items[2], "/DeviceGray") || darkens_evenly(items[3])) &&
+               std::ranges::none_of(items_of(items[1]),
+                                    [](const auto& ink) { return is_one_of(ink, "/None"); });
+    };
+    return is_plain() ? parts : std::nullopt;
 }
 
 bool is_plain_resource(std::string_view group, QPDFObjectHandle thing) {
@@ -248,9 +278,9 @@ bool is_plain_resource(std::string_view group, QPDFObjectHandle thing) {
     if (group != "/XObject") return !thing.isNull();
     if (!thing.isStream()) return false;
     const auto packed = read_stream(thing);
-    return is_one_of(thing.getDict().getKey("/Subtype"), "/Image")
-               ? packed && is_plain_picture(*packed)
-               : is_plain_form(thing);
+    if (!packed) return false;
+    return is_one_of(thing.getDict().getKey("/Subtype"), "/Image") ? is_plain_picture(*packed)
+                                                                   : is_plain_form(thing);
 }
 
 std::optional<std::size_t> PlainNames::look_at(const AskedResource& asked) {

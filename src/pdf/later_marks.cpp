@@ -7,10 +7,12 @@
 #include <set>
 #include <utility>
 
+#include "base/word_list.h"
 #include "pdfobj/appearances/comments.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/fonts/encodings.h"
 #include "pdfobj/fonts/letter_extremes.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
@@ -81,51 +83,26 @@ bool has_odd_letters(QPDFObjectHandle font) {
     return box.bottom < -600 || box.top > 1400 || std::max(-box.left, box.right) > 2000;
 }
 
-bool has_only(QPDFObjectHandle dictionary, const Words& known) {
-    return dictionary.isDictionary() &&
-           std::ranges::all_of(dictionary.getKeys(),
-                               [&](const std::string& key) { return known.contains(key); });
-}
-
 // Transparency as all know it, and what changes nothing on a screen.
 bool is_plain_state(QPDFObjectHandle state) {
-    static const Words shown_alike{"/Type", "/ca", "/CA", "/SA", "/OPM",
-                                   "/TK",   "/SM", "/FL", "/RI"};
-    return state.isDictionary() && std::ranges::all_of(state.getDictAsMap(), [](const auto& entry) {
-               static const std::map<std::string, Words> known{
-                   {"/BM", {"/Normal", "/Compatible", "/Multiply"}},
-                   {"/SMask", {"/None"}},
-                   {"/AIS", {"false"}},
-                   {"/OP", {"false"}},
-                   {"/op", {"false"}}};
-               const auto values = known.find(entry.first);
-               return values == known.end() ? shown_alike.contains(entry.first)
-                                            : values->second.contains(
-                                                  QPDFObjectHandle(entry.second).unparseResolved());
-           });
+    static const std::map<std::string, std::string_view> known{
+        {"/BM", "null /Normal /Compatible /Multiply"},
+        {"/SMask", "null /None"},
+        {"/AIS", "null false"},
+        {"/OP", "null false"},
+        {"/op", "null false"}};
+    return std::ranges::all_of(known, [&](const auto& entry) {
+        return has_word(entry.second, state.getKeyIfDict(entry.first).unparseResolved());
+    });
 }
 
 // The codes that have no letter: without a program, some readers find one all the same.
 std::string nameless_codes(QPDFObjectHandle font) {
-    QPDFObjectHandle names = font.getKeyIfDict("/Encoding").getKeyIfDict("/Differences");
     std::string codes;
-    if (!names.isArray() || pdfobj::font_file(font).isStream()) return codes;
-    long long code = 0;
-    for (QPDFObjectHandle item : names.getArrayAsVector()) {
-        if (item.isInteger()) code = item.getIntValue();
-        if (item.isNameAndEquals("/.notdef")) codes += static_cast<char>(code);
-        if (item.isName()) ++code;
-    }
+    if (!font.isDictionary() || pdfobj::font_file(font).isStream()) return codes;
+    for (const auto& [code, name] : pdfobj::read_glyph_names(font.getKey("/Encoding")))
+        if (name == ".notdef") codes += static_cast<char>(code);
     return codes;
-}
-
-bool has_plain_filters(QPDFObjectHandle stream) {
-    static const Words known{"/FlateDecode", "/LZWDecode", "/ASCII85Decode", "/ASCIIHexDecode",
-                             "/RunLengthDecode"};
-    const auto packed = pdfobj::read_stream(stream);
-    return packed && std::ranges::all_of(packed->filters, [](pdfobj::StreamFilter filter) {
-               return known.contains(filter.name.unparseResolved());
-           });
 }
 
 struct State {
@@ -143,13 +120,9 @@ class LookReading {
     explicit LookReading(OtherReaders& others) : others_(others) {}
 
     void read(QPDFObjectHandle form, State state, int depth = 0) {
-        static const Words known{"/Type",      "/Subtype",      "/FormType",      "/BBox",
-                                 "/Matrix",    "/Resources",    "/Group",         "/Name",
-                                 "/Length",    "/Filter",       "/DecodeParms",   "/LastModified",
-                                 "/PieceInfo", "/StructParent", "/StructParents", "/Metadata"};
         constexpr int deepest = 12, most_forms = 200;
         constexpr std::size_t largest_form = 1 << 20;
-        QPDFObjectHandle entries = form.getDict(), group = entries.getKey("/Group");
+        QPDFObjectHandle entries = form.getDict();
         QPDFObjectHandle resources = entries.getKey("/Resources");
         Bytes bytes;
         if (depth > deepest || ++form_count_ > most_forms || !has_plain_frame(entries) ||
@@ -163,8 +136,7 @@ class LookReading {
         for (const char* plain : {"/DefaultGray", "/DefaultRGB", "/DefaultCMYK", "/DeviceGray",
                                   "/DeviceRGB", "/DeviceCMYK"})
             require(spaces.getKeyIfDict(plain).isNull());
-        require(has_only(entries, known) && has_plain_filters(form) &&
-                (group.isNull() || has_only(group, {"/Type", "/S", "/CS", "/I"})) &&
+        require(pdfobj::is_plain_resource("/XObject", form) && !entries.hasKey("/OC") &&
                 !is_flat(state.place, frame.width(), frame.height()));
         const std::string_view content = as_text(bytes);
         static const std::set<std::string_view> of_letters_and_pages{"BI", "BX", "EX",

@@ -74,9 +74,8 @@ SharedBytes written_as_shown(pdf::Engine& engine, const std::string& document_id
             const bool is_odd =
                 pdfobj::settle_drawings(document) | pdfobj::settle_comments(document);
             const bool has_new_layers = pdfobj::settle_layers(document);
-            is_ambiguous |= is_odd || has_new_layers;
+            is_ambiguous |= is_odd || has_new_layers || pdfobj::hides_fields(document);
             has_new_pages = pdfobj::settle_pages(document) || is_odd || has_new_layers;
-            if (is_signed) has_new_pages |= pdfobj::show_as_others(document);
             const bool has_new_notes = !is_signed && pdfobj::settle_annotations(document);
             if (has_new_pages || has_new_notes) plain = pdfobj::write_document(document);
         },

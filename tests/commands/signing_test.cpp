@@ -442,6 +442,24 @@ TEST_F(Signing, PaperShowsWhatWasSignedOnTheScreen) {
     }
 }
 
+// Some go by what a comment marks or encloses, and some draw no looks of links.
+TEST_F(Signing, OthersShowTheLooksOfComments) {
+    for (const std::string kind : {"/Polygon", "/Highlight", "/Link"}) {
+        SCOPED_TRACE(kind);
+        const std::string document = open(
+            build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                       "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+                       "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                       "<</Type/Annot/Subtype" + kind + "/Rect[20 20 120 40]/F 4/AP<</N 5 0 R>>>>",
+                       stream_object("0 0 9 9 re f", "/Type/XObject/Subtype/Form/BBox[0 0 9 9]")}));
+        ASSERT_EQ(sign(request(document, load("Ana.p12"))).find("error"), std::string::npos);
+        EXPECT_NE(output_of("qpdf", {"--show-object=4", signed_path}).find("/Subtype /Stamp"),
+                  std::string::npos);
+        const std::string all = output_of("qpdf", {"--qdf", signed_path, "-"});
+        EXPECT_EQ(all.find("/Subtype /Link") != std::string::npos, kind == "/Link");
+    }
+}
+
 // The window draws fields over everything else.
 TEST_F(Signing, OthersShowTheSameLooksInTheSameOrder) {
     const std::string place = "<</Type/Annot/F 4/Rect[20 20 120 40]";

@@ -14,6 +14,9 @@ struct ColorSpace {
     std::optional<Bytes> palette;
 };
 
+// How many numbers stand for one pixel. None for patterns, and for what is no colour space.
+std::optional<std::uint32_t> stored_channels(QPDFObjectHandle object);
+
 // None for spaces whose samples cannot simply be mixed or stored as a JPEG: Lab, spot colours
 // beyond one, patterns.
 std::optional<ColorSpace> read_color_space(QPDFObjectHandle object);

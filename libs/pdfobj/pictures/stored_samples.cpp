@@ -17,26 +17,6 @@ std::string family_of(QPDFObjectHandle space) {
     return space.isName() ? space.getName() : "";
 }
 
-std::optional<std::uint32_t> channels_of(QPDFObjectHandle space) {
-    const std::string family = family_of(space);
-    if (family == "/DeviceGray" || family == "/CalGray" || family == "/Separation" ||
-        family == "/Indexed") {
-        return 1;
-    }
-    if (family == "/DeviceRGB" || family == "/CalRGB" || family == "/Lab") return 3;
-    if (family == "/DeviceCMYK") return 4;
-    if (!space.isArray() || space.getArrayNItems() < 2) return std::nullopt;
-    QPDFObjectHandle second = space.getArrayItem(1);
-    long long count = 0;
-    if (family == "/ICCBased" && second.isStream()) {
-        QPDFObjectHandle number = second.getDict().getKey("/N");
-        if (number.isInteger()) count = number.getIntValue();
-    }
-    if (family == "/DeviceN" && second.isArray()) count = second.getArrayNItems();
-    if (count < 1 || count > 32) return std::nullopt;
-    return static_cast<std::uint32_t>(count);
-}
-
 bool is_stencil(const PackedStream& image) {
     QPDFObjectHandle stencil = entry(image.entries, "/ImageMask");
     return stencil.isBool() && stencil.getBoolValue();
@@ -178,7 +158,7 @@ std::optional<StoredSamples> stored_samples(const PackedStream& image, PixelSize
     QPDFObjectHandle depth = entry(image.entries, "/BitsPerComponent");
     StoredSamples samples{size, 1, 1, {}};
     if (!is_stencil(image)) {
-        const auto channels = channels_of(entry(image.entries, "/ColorSpace"));
+        const auto channels = stored_channels(entry(image.entries, "/ColorSpace"));
         const long long bits = depth.isInteger() ? depth.getIntValue() : 0;
         const bool known = bits == 1 || bits == 2 || bits == 4 || bits == 8 || bits == 16;
         if (!channels || !known) return std::nullopt;

@@ -7,7 +7,6 @@
 #include "../page_tree.h"
 #include "base/word_list.h"
 #include "dictionary_parts.h"
-#include "shown_layers.h"
 
 namespace orvan::pdfobj {
 
@@ -28,31 +27,25 @@ bool is_to_be_clicked(QPDFObjectHandle annotation) {
            (flags.isInteger() && (flags.getIntValue() & push_button) != 0);
 }
 
-// The window draws fields over everything else, no notes in their windows, of several looks only
-// the one that is chosen, and what belongs to a layer whether or not that is shown. Others go by
-// the order of the list and by the layers, and draw what they find.
-bool settle_looks(QPDFObjectHandle page) {
-    QPDFObjectHandle list = page.getKey("/Annots");
-    if (!list.isArray()) return false;
-    bool has_changed = false;
-    for (QPDFObjectHandle annotation : list.getArrayAsVector()) {
-        if (!annotation.isDictionary()) continue;
-        const auto drop = [&](const char* key) {
-            has_changed |= annotation.hasKey(key);
-            annotation.removeKey(key);
-        };
-        drop("/OC");
-        if (annotation.getKey("/Subtype").isNameAndEquals("/Popup")) drop("/AP");
-        QPDFObjectHandle looks = entry_of(entry_of(annotation, "/AP"), "/N");
-        if (looks.isDictionary() && !is_field(annotation) && !annotation.hasKey("/AS")) {
-            annotation.replaceKey("/AS", QPDFObjectHandle::newName("/Off"));
-            has_changed = true;
-        }
-    }
-    std::vector<QPDFObjectHandle> annotations = list.getArrayAsVector();
-    if (std::ranges::is_partitioned(annotations, std::not_fn(is_field))) return has_changed;
+// The window draws fields over everything else, others go by the order of the list.
+bool settle_order(QPDFObjectHandle page) {
+    std::vector<QPDFObjectHandle> annotations = values_under(page, "/Annots");
+    if (std::ranges::is_partitioned(annotations, std::not_fn(is_field))) return false;
     std::ranges::stable_partition(annotations, std::not_fn(is_field));
     page.replaceKey("/Annots", QPDFObjectHandle::newArray(annotations));
+    return true;
+}
+
+// The window draws no notes in their windows, of several looks only the one that is chosen, and
+// what belongs to a layer whether or not that is shown. Others draw what they find.
+bool settle_look(QPDFObjectHandle comment) {
+    QPDFObjectHandle looks = entry_of(entry_of(comment, "/AP"), "/N");
+    const bool is_window = comment.getKey("/Subtype").isNameAndEquals("/Popup");
+    const bool is_open = looks.isDictionary() && !is_field(comment) && !comment.hasKey("/AS");
+    if (!comment.hasKey("/OC") && !(is_window && comment.hasKey("/AP")) && !is_open) return false;
+    comment.removeKey("/OC");
+    if (is_window) comment.removeKey("/AP");
+    if (is_open) comment.replaceKey("/AS", QPDFObjectHandle::newName("/Off"));
     return true;
 }
 
@@ -62,6 +55,7 @@ bool is_shown_by_all(QPDFObjectHandle comment) {
     constexpr double thickest_frame = 2;
     QPDFObjectHandle kind = comment.getKey("/Subtype"), frame = comment.getKey("/Border");
     if (kind.isNameAndEquals("/Popup")) return true;
+    if (is_field(comment)) return false;
     if (!kind.isNameAndEquals("/Link")) {
         return has_usual_look(comment) ||
                (!comment.hasKey("/AP") && kind.isName() &&
@@ -79,9 +73,10 @@ bool settle_annotations(const Document& document) {
     constexpr long long hidden = 2, printed = 4, not_on_screen = 32;
     bool has_changed = false;
     for (const QPDFObjectHandle& page : read_pages(document)) {
-        has_changed |= settle_looks(page);
+        has_changed |= settle_order(page);
         for (QPDFObjectHandle& annotation : values_under(page, "/Annots")) {
             if (!annotation.isDictionary()) continue;
+            has_changed |= settle_look(annotation);
             QPDFObjectHandle entry = annotation.getKey("/F");
             const long long flags = entry.isInteger() ? entry.getIntValue() : 0;
             const bool is_shown = (flags & (hidden | not_on_screen)) == 0;
@@ -101,7 +96,11 @@ bool settle_comments(const Document& document) {
     for (QPDFObjectHandle page : read_pages(document)) {
         std::vector<QPDFObjectHandle> links;
         for (QPDFObjectHandle& comment : values_under(page, "/Annots")) {
-            if (!read_rect(entry_of(comment, "/Rect")) || is_field(comment)) continue;
+            if (comment.isDictionary()) has_changed |= settle_look(comment);
+            // This window draws fields of a field, and others that one, too.
+            if (!read_rect(entry_of(comment, "/Rect")) ||
+                (is_field(comment) && !comment.hasKey("/Kids")))
+                continue;
             QPDFObjectHandle entry = comment.getKey("/F");
             const long long flags = entry.isInteger() ? entry.getIntValue() : 0;
             const bool is_shown = (flags & hidden) != 0 || is_shown_by_all(comment);
@@ -127,40 +126,22 @@ bool settle_comments(const Document& document) {
     return has_changed;
 }
 
-bool show_as_others(const Document& document) {
-    const ShownLayers shown(document);
-    bool has_changed = false;
-    for (QPDFObjectHandle page : read_pages(document)) {
-        std::vector<QPDFObjectHandle> annotations = values_under(page, "/Annots");
-        const std::size_t count = annotations.size();
-        std::erase_if(annotations, [&](QPDFObjectHandle annotation) {
-            QPDFObjectHandle layer = entry_of(annotation, "/OC");
-            return !layer.isNull() && !shown.contains(layer);
-        });
-        bool is_other = annotations.size() < count;
-        std::vector<Rect> above;  // but for fields
-        for (auto place = annotations.rbegin(); place != annotations.rend(); ++place) {
-            const auto rect = read_rect(entry_of(*place, "/Rect"));
-            QPDFObjectHandle looks = entry_of(entry_of(*place, "/AP"), "/N");
-            if (looks.isNull() || !rect) continue;
-            const bool is_open = looks.isDictionary() && !place->hasKey("/AS");
-            const bool is_odd = entry_of(*place, "/Subtype").isNameAndEquals("/Popup") || is_open;
-            const bool is_covered = std::ranges::any_of(above, [&](const Rect& other) {
-                return !other.intersected(rect->normalised()).empty();
-            });
-            if (!is_field(*place)) above.push_back(rect->normalised());
-            if (is_field(*place) ? !is_covered : !is_odd) continue;
-            is_other = true;
-            // The window draws these in their place in the list.
-            *place = place->shallowCopy();
-            place->replaceKey("/Subtype", QPDFObjectHandle::newName("/Stamp"));
-            if (is_open && !looks.getKeys().empty())
-                place->replaceKey("/AS", QPDFObjectHandle::newName(*looks.getKeys().begin()));
+bool hides_fields(const Document& document) {
+    return std::ranges::any_of(read_pages(document), [](const QPDFObjectHandle& page) {
+        std::vector<Rect> fields;  // so far
+        for (const QPDFObjectHandle& annotation : values_under(page, "/Annots")) {
+            const auto rect = read_rect(entry_of(annotation, "/Rect"));
+            if (!rect || entry_of(annotation, "/AP").isNull()) continue;
+            const Rect place = rect->normalised();
+            if (is_field(annotation))
+                fields.push_back(place);
+            else if (std::ranges::any_of(fields, [&](const Rect& field) {
+                         return !field.intersected(place).empty();
+                     }))
+                return true;
         }
-        if (is_other) page.replaceKey("/Annots", QPDFObjectHandle::newArray(annotations));
-        has_changed |= is_other;
-    }
-    return has_changed;
+        return false;
+    });
 }
 
 }  // namespace orvan::pdfobj

@@ -13,8 +13,7 @@ bool settle_annotations(const Document& document);
 // all go by these. False when they did so before.
 bool settle_comments(const Document& document);
 
-// For one that nobody can write anew, as others have signed it: from now on the window shows the
-// annotations as those viewers do. False when that is as before.
-bool show_as_others(const Document& document);
+// Whether a comment lies over a field for some, and below it in the window.
+bool hides_fields(const Document& document);
 
 }  // namespace orvan::pdfobj
