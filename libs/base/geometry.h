@@ -42,6 +42,12 @@ struct Rect {
     bool operator==(const Rect&) const = default;
 };
 
+// Around both.
+inline Rect united(const Rect& a, const Rect& b) {
+    return {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
+            std::max(a.top, b.top)};
+}
+
 // The six numbers of a PDF transformation [a b c d e f].
 struct Matrix {
     double a = 1, b = 0, c = 0, d = 1, e = 0, f = 0;
@@ -60,10 +66,8 @@ struct Matrix {
         const Point p[] = {apply({r.left, r.bottom}), apply({r.right, r.bottom}),
                            apply({r.right, r.top}), apply({r.left, r.top})};
         Rect out{p[0].x, p[0].y, p[0].x, p[0].y};
-        for (const Point& q : p) {
-            out = {std::min(out.left, q.x), std::min(out.bottom, q.y), std::max(out.right, q.x),
-                   std::max(out.top, q.y)};
-        }
+        for (const Point& q : p)
+            out = united(out, {q.x, q.y, q.x, q.y});
         return out;
     }
 };

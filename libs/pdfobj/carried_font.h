@@ -71,6 +71,7 @@ class CarriedFont {
     SubsetFont cut() const;
 
   private:
+    class Shaper;
     struct State;
     std::unique_ptr<State> state_;
 };

@@ -96,99 +96,92 @@ class Scanner {
         }
     }
 
-    void skip_image_data(const std::vector<std::string_view>& dictionary);
+    void skip_image_data(const std::vector<std::string_view>& dictionary) {
+        const std::size_t data = at_ + 1;  // one white space stands behind "ID"
+        const std::size_t known_end = data + known_image_size(dictionary);
+        // A size that leads nowhere is a wrong one.
+        for (const std::size_t from : {known_end, data}) {
+            for (std::size_t at = text_.find("EI", from); at != npos;
+                 at = text_.find("EI", at + 1)) {
+                // White space belongs before it; a ">" ends encodings in letters.
+                const char before = text_[at - 1];
+                const bool apart = is_white_space(before) || before == '>' || at == known_end;
+                if (!apart || !ends_image(at)) continue;
+                at_ = at + 2;
+                return;
+            }
+        }
+        at_ = text_.size();
+        broken_off_ = true;
+    }
 
   private:
-    void skip_regular(std::size_t from);
-    void skip_to(char last);
-    void skip_string();
-    void skip_nested();
-    bool ends_image(std::size_t at) const;
+    void skip_regular(std::size_t from) {
+        at_ = from;
+        while (!at_end() && is_regular(text_[at_]))
+            ++at_;
+    }
+
+    void skip_to(char last) {
+        const std::size_t found = text_.find(last, at_);
+        broken_off_ |= found == npos;
+        at_ = found == npos ? text_.size() : found + 1;
+    }
+
+    void skip_string() {
+        std::size_t depth = 0;
+        for (; !at_end(); ++at_) {
+            const char c = text_[at_];
+            if (c == '\\') {
+                ++at_;
+            } else if (c == '(') {
+                ++depth;
+            } else if (c == ')' && --depth == 0) {
+                ++at_;
+                return;
+            }
+        }
+        at_ = text_.size();
+        broken_off_ = true;
+    }
+
+    // An array or a dictionary. Counts brackets of both kinds together: no recursion, and one wrong
+    // bracket does not swallow the rest.
+    void skip_nested() {
+        std::size_t depth = 0;
+        do {
+            at_ = skip_space(text_, at_);
+            if (at_end()) break;
+            const std::string_view two = text_.substr(at_, 2);
+            if (two == "<<" || two == ">>") {
+                at_ += 2;
+                depth += two == "<<" ? 1 : -1;
+            } else if (two[0] == '[' || two[0] == ']') {
+                ++at_;
+                depth += two[0] == '[' ? 1 : -1;
+            } else if (two[0] == '(') {
+                skip_string();
+            } else if (two[0] == '<') {
+                skip_to('>');
+            } else {
+                skip_regular(at_ + 1);
+            }
+        } while (depth > 0);
+        broken_off_ |= depth > 0;
+    }
+
+    // Whether "EI" stands there as a word with text behind it, not with more picture data.
+    bool ends_image(std::size_t at) const {
+        const std::string_view after = text_.substr(at + 2, 12);
+        if (!after.empty() && !is_white_space(after[0])) return false;
+        return std::all_of(after.begin(), after.end(),
+                           [](char c) { return (c >= ' ' && c < '\x7F') || is_white_space(c); });
+    }
 
     std::string_view text_;
     std::size_t at_ = 0;
     bool broken_off_ = false;
 };
-
-void Scanner::skip_regular(std::size_t from) {
-    at_ = from;
-    while (!at_end() && is_regular(text_[at_]))
-        ++at_;
-}
-
-void Scanner::skip_to(char last) {
-    const std::size_t found = text_.find(last, at_);
-    broken_off_ |= found == npos;
-    at_ = found == npos ? text_.size() : found + 1;
-}
-
-void Scanner::skip_string() {
-    std::size_t depth = 0;
-    for (; !at_end(); ++at_) {
-        const char c = text_[at_];
-        if (c == '\\') {
-            ++at_;
-        } else if (c == '(') {
-            ++depth;
-        } else if (c == ')' && --depth == 0) {
-            ++at_;
-            return;
-        }
-    }
-    at_ = text_.size();
-    broken_off_ = true;
-}
-
-// An array or a dictionary. Counts brackets of both kinds together: no recursion, and one wrong
-// bracket does not swallow the rest.
-void Scanner::skip_nested() {
-    std::size_t depth = 0;
-    do {
-        at_ = skip_space(text_, at_);
-        if (at_end()) break;
-        const std::string_view two = text_.substr(at_, 2);
-        if (two == "<<" || two == ">>") {
-            at_ += 2;
-            depth += two == "<<" ? 1 : -1;
-        } else if (two[0] == '[' || two[0] == ']') {
-            ++at_;
-            depth += two[0] == '[' ? 1 : -1;
-        } else if (two[0] == '(') {
-            skip_string();
-        } else if (two[0] == '<') {
-            skip_to('>');
-        } else {
-            skip_regular(at_ + 1);
-        }
-    } while (depth > 0);
-    broken_off_ |= depth > 0;
-}
-
-// Whether "EI" stands there as a word with text behind it, not with more picture data.
-bool Scanner::ends_image(std::size_t at) const {
-    const std::string_view after = text_.substr(at + 2, 12);
-    if (!after.empty() && !is_white_space(after[0])) return false;
-    return std::all_of(after.begin(), after.end(),
-                       [](char c) { return (c >= ' ' && c < '\x7F') || is_white_space(c); });
-}
-
-void Scanner::skip_image_data(const std::vector<std::string_view>& dictionary) {
-    const std::size_t data = at_ + 1;  // one white space stands behind "ID"
-    const std::size_t known_end = data + known_image_size(dictionary);
-    // A size that leads nowhere is a wrong one.
-    for (const std::size_t from : {known_end, data}) {
-        for (std::size_t at = text_.find("EI", from); at != npos; at = text_.find("EI", at + 1)) {
-            // White space belongs before it; a ">" ends encodings in letters.
-            const char before = text_[at - 1];
-            const bool apart = is_white_space(before) || before == '>' || at == known_end;
-            if (!apart || !ends_image(at)) continue;
-            at_ = at + 2;
-            return;
-        }
-    }
-    at_ = text_.size();
-    broken_off_ = true;
-}
 
 bool is_operand(std::string_view token) {
     if (!is_regular(token[0])) return true;

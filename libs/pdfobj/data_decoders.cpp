@@ -60,12 +60,6 @@ bool parts_letters(std::uint8_t byte) {
     return is_white_space(static_cast<char>(byte)) || byte == '\v';
 }
 
-int digit_value(std::uint8_t letter) {
-    if (letter >= '0' && letter <= '9') return letter - '0';
-    const int lower = letter | 0x20;
-    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
-
 class HexDecoder : public Decoder {
   public:
     explicit HexDecoder(Pipeline* next) : Decoder("hexadecimal decoder", next) {}
@@ -74,7 +68,7 @@ class HexDecoder : public Decoder {
     void read_byte(std::uint8_t letter) override {
         if (parts_letters(letter)) return;
         if (letter == '>') return end();
-        const int digit = digit_value(letter);
+        const int digit = hex_digit(static_cast<char>(letter));
         if (digit < 0) give_up("damaged hexadecimal data");
         if (high_ < 0) {
             high_ = digit;

@@ -10,7 +10,7 @@
 #include "base/wiping_delete.h"
 #include "file_input.h"
 #include "page_tree.h"
-#include "password.h"
+#include "protection.h"
 #include "rebuild.h"
 #include "reference_scan.h"
 #include "stored_objects.h"

@@ -70,21 +70,21 @@ Dictionary font_descriptor(const SubsetFont& font, const Name& name, ObjectId pr
             {"FontFile2", program}};
 }
 
-}  // namespace
-
-std::string build_to_unicode_cmap(const std::string& font_name,
-                                  const std::vector<std::u32string>& texts) {
-    std::string map_name = font_name;
+// Makes the text searchable and lets it be copied.
+std::string to_unicode_program(const SubsetFont& font) {
+    std::string map_name = font.font_name;
     std::ranges::replace(map_name, '-', '_');
     std::map<std::size_t, std::string> letters;
-    for (std::size_t glyph = 1; glyph < texts.size(); ++glyph) {
+    for (std::size_t glyph = 1; glyph < font.texts.size(); ++glyph) {
         std::u32string text;
-        for (const char32_t character : texts[glyph])
+        for (const char32_t character : font.texts[glyph])
             text += without_joining(character);
         if (!text.empty()) letters[glyph] = utf16_of(text);
     }
     return make_to_unicode(letters, 2, map_name);
 }
+
+}  // namespace
 
 std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font,
                                                           std::uint32_t first_number) {
@@ -110,8 +110,7 @@ std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font
                                     {"DW", width},
                                     {"FontDescriptor", descriptor},
                                     {"CIDToGIDMap", Name{"Identity"}}});
-    objects.emplace_back(
-        to_unicode, make_stream({}, to_bytes(build_to_unicode_cmap(font.font_name, font.texts))));
+    objects.emplace_back(to_unicode, make_stream({}, to_bytes(to_unicode_program(font))));
     objects.emplace_back(composite, Dictionary{{"Type", Name{"Font"}},
                                                {"Subtype", Name{"Type0"}},
                                                {"BaseFont", name},

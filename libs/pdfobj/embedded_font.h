@@ -16,16 +16,12 @@ namespace orvan::pdfobj {
 // here it becomes objects.
 
 struct SubsetFont {
-    Bytes font_program;
+    Bytes font_program{};
     std::string font_name;
     fonts::Metrics metrics;
-    std::vector<std::u32string> texts;    // what each glyph stands for
-    std::vector<std::uint32_t> advances;  // of each, in font units
+    std::vector<std::u32string> texts{};    // what each glyph stands for
+    std::vector<std::uint32_t> advances{};  // of each, in font units
 };
-
-// The /ToUnicode program, which makes the text searchable and lets it be copied.
-std::string build_to_unicode_cmap(const std::string& font_name,
-                                  const std::vector<std::u32string>& texts);
 
 // The five objects of the font, numbered one after the other from first_number. The last one is
 // the font itself, to be named in a resource dictionary.

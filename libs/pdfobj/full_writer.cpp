@@ -67,22 +67,182 @@ class FullWriter {
           queue_(document, makes_room && !document.has_locked_attachments()),
           text_(document, queue_, options.protection, stored) {}
 
-    Bytes write();
+    Bytes write() {
+        // Room that stays unused costs nothing, growing would copy the whole file.
+        reserve_for_file(out_, document_.bytes().size() / 2 * 3 + 65536);
+        write_header();
+
+        QPDFObjectHandle root = document_.catalog();
+        // Some damaged files have the catalog itself in the trailer.
+        if (!root.isIndirect()) root = document_.qpdf().makeIndirectObject(root);
+        root_ = queue_.add(root).value();
+        QpdfEntries trailer = document_.trailer().getDictAsMap();
+        for (const char* key : file_entries)
+            trailer.erase(key);
+        for (const char* key : original_entries)
+            trailer.erase(key);
+        if (document_.has_locked_attachments()) {
+            trailer["/Encrypt"] = document_.trailer().getKey("/Encrypt");
+        }
+        text_.write_plain_entries(kept_trailer_entries_, trailer);
+
+        write_queued_objects();
+        if (!options_.drop_unreachable) {
+            queue_unreachable_objects();
+            write_queued_objects();
+        }
+        if (options_.object_streams) {
+            write_packs();
+        } else if (placements_.is_sparse() && version() >= "1.5") {
+            // Each unused number takes 20 bytes in a table, and next to nothing in a stream. To
+            // leave them out makes poppler search the file for them.
+            write_xref_stream(queue_.highest_number() + 1);
+        } else {
+            write_xref_table();
+        }
+        return std::move(out_);
+    }
 
   private:
-    std::string version() const;
-    void write_header();
-    void write_queued_objects();
-    void queue_unreachable_objects();
-    void begin_object(ObjectId id);
+    std::string version() const {
+        std::string version = document_.qpdf().getPDFVersion();
+        if (options_.object_streams) version = std::max<std::string>(version, "1.5");
+        if (protection_ != nullptr) {
+            version = std::max<std::string>(version, protection_->revision() < 5 ? "1.6" : "1.7");
+        }
+        return version;
+    }
 
-    void pack(std::uint32_t number, ByteView text);
-    void close_pack();
-    void write_packs();
+    void write_header() {
+        // The bytes above 127 tell file transfers that this is no text.
+        append(out_, "%PDF-" + version() + "\n%\xE2\xE3\xCF\xD3\n");
+    }
 
-    void write_trailer_entries();
-    void write_xref_table();
-    void write_xref_stream(std::uint32_t number);
+    void write_queued_objects() {
+        Bytes text;
+        while (!queue_.empty()) {
+            auto [id, object] = queue_.next();
+            text.clear();
+            const bool is_copied = text_.copy_dictionary(text, object);
+            // Signature values must be found as they are, outside of any compression.
+            const bool is_packed = options_.object_streams && id.generation == 0 &&
+                                   (is_copied || (!object.isStream() && !is_signature(object)));
+            if (is_packed) {
+                if (!is_copied) text_.write_plain_object(text, object);
+                pack(id.number, text);
+                continue;
+            }
+            begin_object(id);
+            if (is_copied) {
+                append(out_, text);
+            } else {
+                text_.write_object(out_, id, object);
+            }
+            append(out_, "\nendobj\n");
+        }
+    }
+
+    void queue_unreachable_objects() {
+        const ObjectId old_encryption = id_of(document_.trailer().getKey("/Encrypt"));
+        for (QPDFObjectHandle object : document_.qpdf().getAllObjects()) {
+            const bool describes_old_file =
+                object.isStreamOfType("/XRef") || object.isStreamOfType("/ObjStm") ||
+                (object.isDictionary() && object.hasKey("/Linearized")) ||
+                id_of(object) == old_encryption;
+            if (!describes_old_file) queue_.add(object);
+        }
+    }
+
+    void begin_object(ObjectId id) {
+        placements_.add(id, out_.size());
+        append_integer(out_, id.number);
+        out_.push_back(' ');
+        append_integer(out_, id.generation);
+        append(out_, " obj\n");
+    }
+
+    void pack(std::uint32_t number, ByteView text) {
+        Pack& pack = open_pack_;
+        placements_.add_packed(number, static_cast<std::uint32_t>(packs_.size() + 1), pack.count);
+        append_integer(pack.index, number);
+        pack.index.push_back(' ');
+        append_integer(pack.index, pack.objects.size());
+        pack.index.push_back(' ');
+        append(pack.objects, text);
+        pack.objects.push_back('\n');
+        if (++pack.count == objects_per_pack) close_pack();
+    }
+
+    void close_pack() {
+        if (open_pack_.count == 0) return;
+        Dictionary dictionary{{"Type", Name{"ObjStm"}},
+                              {"N", int{open_pack_.count}},
+                              {"First", open_pack_.index.size()},
+                              {"Filter", Name{"FlateDecode"}}};
+        append(open_pack_.index, open_pack_.objects);
+        packs_.push_back({std::move(dictionary), deflate(open_pack_.index)});
+        open_pack_ = {};
+    }
+
+    // The streams stand at the end, as only now it is known which numbers are free for them.
+    void write_packs() {
+        close_pack();
+        std::uint32_t number = queue_.highest_number() + 1;
+        placements_.number_streams(number);
+        for (Stream& pack : packs_) {
+            const ObjectId id{number++, 0};
+            if (protection_ != nullptr) pack.data = protection_->encrypt_stream(id, pack.data);
+            pack.dictionary.set("Length", pack.data.size());
+            begin_object(id);
+            write_pdf_object(out_, std::exchange(pack, {}));
+            append(out_, "\nendobj\n");
+        }
+        write_xref_stream(number);
+    }
+
+    // What a trailer and the dictionary of a cross-reference stream have in common.
+    void write_trailer_entries() {
+        const String changed_id = file_id_of(out_);
+        String first_id = changed_id;
+        QPDFObjectHandle old_ids = document_.trailer().getKey("/ID");
+        if (old_ids.isArray() && old_ids.getArrayItem(0).isString()) {
+            first_id.bytes = old_ids.getArrayItem(0).getStringValue();
+        }
+        if (protection_ != nullptr && protection_->depends_on_file_id()) {
+            first_id.bytes = protection_->first_file_id();
+        }
+        Dictionary entries{
+            {"Size", placements_.size()}, {"Root", root_}, {"ID", Array{first_id, changed_id}}};
+        if (protection_ != nullptr) entries.set("Encrypt", protection_->dictionary());
+        write_pdf_entries(out_, entries);
+        append(out_, kept_trailer_entries_);
+    }
+
+    void write_xref_table() {
+        placements_.complete();
+        if (makes_room_) leave_room(out_, 0, placements_.size());
+        const std::size_t offset = out_.size();
+        placements_.write_table(out_);
+        append(out_, "trailer\n<<");
+        write_trailer_entries();
+        append(out_, ">>\nstartxref\n" + std::to_string(offset) + "\n%%EOF\n");
+    }
+
+    void write_xref_stream(std::uint32_t number) {
+        if (makes_room_) leave_room(out_, 0, std::uint64_t{number} + 1);
+        const std::size_t offset = out_.size();
+        begin_object({number, 0});  // lists itself too
+        placements_.complete();
+        Dictionary entries{{"Type", Name{"XRef"}}, {"Filter", Name{"FlateDecode"}}};
+        const Bytes rows = deflate(placements_.stream_rows(entries));
+        entries.set("Length", rows.size());
+        append(out_, "<<");
+        write_pdf_entries(out_, entries);
+        write_trailer_entries();
+        append(out_, ">>\nstream\n");
+        append(out_, rows);
+        append(out_, "\nendstream\nendobj\nstartxref\n" + std::to_string(offset) + "\n%%EOF\n");
+    }
 
     const Document& document_;
     const WriteOptions& options_;
@@ -97,182 +257,6 @@ class FullWriter {
     Bytes kept_trailer_entries_;
     Bytes out_;
 };
-
-Bytes FullWriter::write() {
-    // Room that stays unused costs nothing, growing would copy the whole file.
-    reserve_for_file(out_, document_.bytes().size() / 2 * 3 + 65536);
-    write_header();
-
-    QPDFObjectHandle root = document_.catalog();
-    // Some damaged files have the catalog itself in the trailer.
-    if (!root.isIndirect()) root = document_.qpdf().makeIndirectObject(root);
-    root_ = queue_.add(root).value();
-    QpdfEntries trailer = document_.trailer().getDictAsMap();
-    for (const char* key : file_entries)
-        trailer.erase(key);
-    for (const char* key : original_entries)
-        trailer.erase(key);
-    if (document_.has_locked_attachments()) {
-        trailer["/Encrypt"] = document_.trailer().getKey("/Encrypt");
-    }
-    text_.write_plain_entries(kept_trailer_entries_, trailer);
-
-    write_queued_objects();
-    if (!options_.drop_unreachable) {
-        queue_unreachable_objects();
-        write_queued_objects();
-    }
-    if (options_.object_streams) {
-        write_packs();
-    } else if (placements_.is_sparse() && version() >= "1.5") {
-        // Each unused number takes 20 bytes in a table, and next to nothing in a stream. To leave
-        // them out makes poppler search the file for them.
-        write_xref_stream(queue_.highest_number() + 1);
-    } else {
-        write_xref_table();
-    }
-    return std::move(out_);
-}
-
-std::string FullWriter::version() const {
-    std::string version = document_.qpdf().getPDFVersion();
-    if (options_.object_streams) version = std::max<std::string>(version, "1.5");
-    if (protection_ != nullptr) {
-        version = std::max<std::string>(version, protection_->revision() < 5 ? "1.6" : "1.7");
-    }
-    return version;
-}
-
-void FullWriter::write_header() {
-    // The bytes above 127 tell file transfers that this is no text.
-    append(out_, "%PDF-" + version() + "\n%\xE2\xE3\xCF\xD3\n");
-}
-
-void FullWriter::write_queued_objects() {
-    Bytes text;
-    while (!queue_.empty()) {
-        auto [id, object] = queue_.next();
-        text.clear();
-        const bool is_copied = text_.copy_dictionary(text, object);
-        // Signature values must be found as they are, outside of any compression.
-        const bool is_packed = options_.object_streams && id.generation == 0 &&
-                               (is_copied || (!object.isStream() && !is_signature(object)));
-        if (is_packed) {
-            if (!is_copied) text_.write_plain_object(text, object);
-            pack(id.number, text);
-            continue;
-        }
-        begin_object(id);
-        if (is_copied) {
-            append(out_, text);
-        } else {
-            text_.write_object(out_, id, object);
-        }
-        append(out_, "\nendobj\n");
-    }
-}
-
-void FullWriter::queue_unreachable_objects() {
-    const ObjectId old_encryption = id_of(document_.trailer().getKey("/Encrypt"));
-    for (QPDFObjectHandle object : document_.qpdf().getAllObjects()) {
-        const bool describes_old_file = object.isStreamOfType("/XRef") ||
-                                        object.isStreamOfType("/ObjStm") ||
-                                        (object.isDictionary() && object.hasKey("/Linearized")) ||
-                                        id_of(object) == old_encryption;
-        if (!describes_old_file) queue_.add(object);
-    }
-}
-
-void FullWriter::begin_object(ObjectId id) {
-    placements_.add(id, out_.size());
-    append_integer(out_, id.number);
-    out_.push_back(' ');
-    append_integer(out_, id.generation);
-    append(out_, " obj\n");
-}
-
-void FullWriter::pack(std::uint32_t number, ByteView text) {
-    Pack& pack = open_pack_;
-    placements_.add_packed(number, static_cast<std::uint32_t>(packs_.size() + 1), pack.count);
-    append_integer(pack.index, number);
-    pack.index.push_back(' ');
-    append_integer(pack.index, pack.objects.size());
-    pack.index.push_back(' ');
-    append(pack.objects, text);
-    pack.objects.push_back('\n');
-    if (++pack.count == objects_per_pack) close_pack();
-}
-
-void FullWriter::close_pack() {
-    if (open_pack_.count == 0) return;
-    Dictionary dictionary{{"Type", Name{"ObjStm"}},
-                          {"N", int{open_pack_.count}},
-                          {"First", open_pack_.index.size()},
-                          {"Filter", Name{"FlateDecode"}}};
-    append(open_pack_.index, open_pack_.objects);
-    packs_.push_back({std::move(dictionary), deflate(open_pack_.index)});
-    open_pack_ = {};
-}
-
-// The streams stand at the end, as only now it is known which numbers are free for them.
-void FullWriter::write_packs() {
-    close_pack();
-    std::uint32_t number = queue_.highest_number() + 1;
-    placements_.number_streams(number);
-    for (Stream& pack : packs_) {
-        const ObjectId id{number++, 0};
-        if (protection_ != nullptr) pack.data = protection_->encrypt_stream(id, pack.data);
-        pack.dictionary.set("Length", pack.data.size());
-        begin_object(id);
-        write_pdf_object(out_, std::exchange(pack, {}));
-        append(out_, "\nendobj\n");
-    }
-    write_xref_stream(number);
-}
-
-// What a trailer and the dictionary of a cross-reference stream have in common.
-void FullWriter::write_trailer_entries() {
-    const String changed_id = file_id_of(out_);
-    String first_id = changed_id;
-    QPDFObjectHandle old_ids = document_.trailer().getKey("/ID");
-    if (old_ids.isArray() && old_ids.getArrayItem(0).isString()) {
-        first_id.bytes = old_ids.getArrayItem(0).getStringValue();
-    }
-    if (protection_ != nullptr && protection_->depends_on_file_id()) {
-        first_id.bytes = protection_->first_file_id();
-    }
-    Dictionary entries{
-        {"Size", placements_.size()}, {"Root", root_}, {"ID", Array{first_id, changed_id}}};
-    if (protection_ != nullptr) entries.set("Encrypt", protection_->dictionary());
-    write_pdf_entries(out_, entries);
-    append(out_, kept_trailer_entries_);
-}
-
-void FullWriter::write_xref_table() {
-    placements_.complete();
-    if (makes_room_) leave_room(out_, 0, placements_.size());
-    const std::size_t offset = out_.size();
-    placements_.write_table(out_);
-    append(out_, "trailer\n<<");
-    write_trailer_entries();
-    append(out_, ">>\nstartxref\n" + std::to_string(offset) + "\n%%EOF\n");
-}
-
-void FullWriter::write_xref_stream(std::uint32_t number) {
-    if (makes_room_) leave_room(out_, 0, std::uint64_t{number} + 1);
-    const std::size_t offset = out_.size();
-    begin_object({number, 0});  // lists itself too
-    placements_.complete();
-    Dictionary entries{{"Type", Name{"XRef"}}, {"Filter", Name{"FlateDecode"}}};
-    const Bytes rows = deflate(placements_.stream_rows(entries));
-    entries.set("Length", rows.size());
-    append(out_, "<<");
-    write_pdf_entries(out_, entries);
-    write_trailer_entries();
-    append(out_, ">>\nstream\n");
-    append(out_, rows);
-    append(out_, "\nendstream\nendobj\nstartxref\n" + std::to_string(offset) + "\n%%EOF\n");
-}
 
 }  // namespace
 

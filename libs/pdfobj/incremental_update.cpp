@@ -65,8 +65,46 @@ class Appendix {
         append(text_, "\nendobj\n");
     }
 
-    void write_signature(ObjectId id, const Value& object, SignedUpdate& placeholders);
-    void finish();
+    void write_signature(ObjectId id, const Value& object, SignedUpdate& placeholders) {
+        const Dictionary* signature = object.as<Dictionary>();
+        if (signature == nullptr) {
+            throw PdfError(PdfError::Kind::Unsupported, "signature dictionary is not a Dictionary");
+        }
+        begin_object(id);
+        append(text_, "<<\n");
+        for (const auto& [key, value] : signature->entries()) {
+            append_name(text_, key);
+            text_.push_back(' ');
+            if (key == "ByteRange") {
+                placeholders.byte_range_offset = position();
+                placeholders.byte_range_len = 4 * byte_range_field + 5;
+                text_.resize(text_.size() + placeholders.byte_range_len, '0');
+            } else if (key == "Contents") {
+                text_.push_back('<');
+                placeholders.contents_offset = position();
+                placeholders.contents_len = update_.contents_hex_len;
+                text_.resize(text_.size() + placeholders.contents_len, '0');
+                text_.push_back('>');
+            } else {
+                write_pdf_object(text_, value);
+            }
+            text_.push_back('\n');
+        }
+        append(text_, ">>\nendobj\n");
+    }
+
+    void finish() {
+        sort_entries();
+        const std::uint32_t highest = entries_.empty() ? 0 : entries_.back().id.number;
+        const std::uint32_t size = std::max(update_.prev_size, highest + 1);
+        const std::uint64_t before = update_.base_bytes->size() - update_.header_offset;
+        leave_room(text_, before, std::uint64_t{size} + 1);
+        if (previous_xref_is_stream(update_)) {
+            write_xref_stream(size);
+        } else {
+            write_xref_table(size);
+        }
+    }
 
     Bytes take_text() { return std::move(text_); }
 
@@ -88,129 +126,84 @@ class Appendix {
         append(text_, " obj\n");
     }
 
-    void sort_entries();
-    void write_xref_table(std::uint32_t size);
-    void write_xref_stream(std::uint32_t own_number);
-    void write_startxref(std::uint64_t offset);
+    // By number; of an object that was pushed twice only the later one counts.
+    void sort_entries() {
+        std::stable_sort(
+            entries_.begin(), entries_.end(),
+            [](const XrefEntry& a, const XrefEntry& b) { return a.id.number < b.id.number; });
+        const auto same = [](const XrefEntry& a, const XrefEntry& b) {
+            return a.id.number == b.id.number;
+        };
+        const auto kept = std::unique(entries_.rbegin(), entries_.rend(), same);
+        entries_.erase(entries_.begin(), kept.base());
+    }
+
+    void write_xref_table(std::uint32_t size) {
+        const std::uint64_t offset = position();
+        append(text_, "xref\n");
+        for (const XrefEntry& entry : entries_) {
+            append_integer(text_, entry.id.number);
+            append(text_, " 1\n");
+            append_padded(text_, entry.offset, 10);
+            text_.push_back(' ');
+            append_padded(text_, entry.id.generation, 5);
+            append(text_, " n \n");
+        }
+        Dictionary trailer{{"Size", size}, {"Root", update_.root}};
+        for (const auto& [key, value] : update_.trailer_extra.entries())
+            trailer.set(key, value);
+        trailer.set("Prev", update_.prev_startxref);
+        append(text_, "trailer\n");
+        write_pdf_object(text_, trailer);
+        text_.push_back('\n');
+        write_startxref(offset);
+    }
+
+    void write_xref_stream(std::uint32_t own_number) {
+        const std::uint64_t offset = position();
+        begin_object({own_number, 0});  // lists itself too
+
+        Array index;
+        Bytes rows;
+        std::int64_t count = 0;
+        for (std::size_t i = 0; i < entries_.size(); ++i) {
+            const XrefEntry& entry = entries_[i];
+            rows.push_back(1);
+            append_big_endian(rows, entry.offset, 8);
+            append_big_endian(rows, entry.id.generation, 2);
+            ++count;
+            const bool run_ends =
+                i + 1 == entries_.size() || entries_[i + 1].id.number != entry.id.number + 1;
+            if (!run_ends) continue;
+            index.push_back(std::int64_t{entry.id.number} + 1 - count);
+            index.push_back(count);
+            count = 0;
+        }
+
+        Dictionary dictionary{
+            {"Type", Name{"XRef"}}, {"Size", own_number + 1}, {"Root", update_.root}};
+        for (const auto& [key, value] : update_.trailer_extra.entries())
+            dictionary.set(key, value);
+        dictionary.set("Prev", update_.prev_startxref);
+        dictionary.set("W", Array{1, 8, 2});
+        dictionary.set("Index", std::move(index));
+        dictionary.set("Length", rows.size());
+        write_pdf_object(text_, Stream{std::move(dictionary), std::move(rows)});
+        append(text_, "\nendobj\n");
+        write_startxref(offset);
+    }
+
+    void write_startxref(std::uint64_t offset) {
+        append(text_, "startxref\n");
+        append_integer(text_, offset - update_.header_offset);
+        append(text_, "\n%%EOF\n");
+        append(text_, update_.last_line);
+    }
 
     const IncrementalUpdate& update_;
     Bytes text_;
     std::vector<XrefEntry> entries_;
 };
-
-void Appendix::write_signature(ObjectId id, const Value& object, SignedUpdate& placeholders) {
-    const Dictionary* signature = object.as<Dictionary>();
-    if (signature == nullptr) {
-        throw PdfError(PdfError::Kind::Unsupported, "signature dictionary is not a Dictionary");
-    }
-    begin_object(id);
-    append(text_, "<<\n");
-    for (const auto& [key, value] : signature->entries()) {
-        append_name(text_, key);
-        text_.push_back(' ');
-        if (key == "ByteRange") {
-            placeholders.byte_range_offset = position();
-            placeholders.byte_range_len = 4 * byte_range_field + 5;
-            text_.resize(text_.size() + placeholders.byte_range_len, '0');
-        } else if (key == "Contents") {
-            text_.push_back('<');
-            placeholders.contents_offset = position();
-            placeholders.contents_len = update_.contents_hex_len;
-            text_.resize(text_.size() + placeholders.contents_len, '0');
-            text_.push_back('>');
-        } else {
-            write_pdf_object(text_, value);
-        }
-        text_.push_back('\n');
-    }
-    append(text_, ">>\nendobj\n");
-}
-
-// By number; of an object that was pushed twice only the later one counts.
-void Appendix::sort_entries() {
-    std::stable_sort(entries_.begin(), entries_.end(), [](const XrefEntry& a, const XrefEntry& b) {
-        return a.id.number < b.id.number;
-    });
-    const auto same = [](const XrefEntry& a, const XrefEntry& b) {
-        return a.id.number == b.id.number;
-    };
-    const auto kept = std::unique(entries_.rbegin(), entries_.rend(), same);
-    entries_.erase(entries_.begin(), kept.base());
-}
-
-void Appendix::finish() {
-    sort_entries();
-    const std::uint32_t highest = entries_.empty() ? 0 : entries_.back().id.number;
-    const std::uint32_t size = std::max(update_.prev_size, highest + 1);
-    const std::uint64_t before = update_.base_bytes->size() - update_.header_offset;
-    leave_room(text_, before, std::uint64_t{size} + 1);
-    if (previous_xref_is_stream(update_)) {
-        write_xref_stream(size);
-    } else {
-        write_xref_table(size);
-    }
-}
-
-void Appendix::write_xref_table(std::uint32_t size) {
-    const std::uint64_t offset = position();
-    append(text_, "xref\n");
-    for (const XrefEntry& entry : entries_) {
-        append_integer(text_, entry.id.number);
-        append(text_, " 1\n");
-        append_padded(text_, entry.offset, 10);
-        text_.push_back(' ');
-        append_padded(text_, entry.id.generation, 5);
-        append(text_, " n \n");
-    }
-    Dictionary trailer{{"Size", size}, {"Root", update_.root}};
-    for (const auto& [key, value] : update_.trailer_extra.entries())
-        trailer.set(key, value);
-    trailer.set("Prev", update_.prev_startxref);
-    append(text_, "trailer\n");
-    write_pdf_object(text_, trailer);
-    text_.push_back('\n');
-    write_startxref(offset);
-}
-
-void Appendix::write_xref_stream(std::uint32_t own_number) {
-    const std::uint64_t offset = position();
-    begin_object({own_number, 0});  // lists itself too
-
-    Array index;
-    Bytes rows;
-    std::int64_t count = 0;
-    for (std::size_t i = 0; i < entries_.size(); ++i) {
-        const XrefEntry& entry = entries_[i];
-        rows.push_back(1);
-        append_big_endian(rows, entry.offset, 8);
-        append_big_endian(rows, entry.id.generation, 2);
-        ++count;
-        const bool run_ends =
-            i + 1 == entries_.size() || entries_[i + 1].id.number != entry.id.number + 1;
-        if (!run_ends) continue;
-        index.push_back(std::int64_t{entry.id.number} + 1 - count);
-        index.push_back(count);
-        count = 0;
-    }
-
-    Dictionary dictionary{{"Type", Name{"XRef"}}, {"Size", own_number + 1}, {"Root", update_.root}};
-    for (const auto& [key, value] : update_.trailer_extra.entries())
-        dictionary.set(key, value);
-    dictionary.set("Prev", update_.prev_startxref);
-    dictionary.set("W", Array{1, 8, 2});
-    dictionary.set("Index", std::move(index));
-    dictionary.set("Length", rows.size());
-    write_pdf_object(text_, Stream{std::move(dictionary), std::move(rows)});
-    append(text_, "\nendobj\n");
-    write_startxref(offset);
-}
-
-void Appendix::write_startxref(std::uint64_t offset) {
-    append(text_, "startxref\n");
-    append_integer(text_, offset - update_.header_offset);
-    append(text_, "\n%%EOF\n");
-    append(text_, update_.last_line);
-}
 
 // "[0 999 17385 2615]" with each number filled up with spaces, so that it fits its placeholder.
 std::string byte_range_text(const SignedUpdate& update, std::size_t file_size) {

@@ -9,13 +9,6 @@ namespace orvan::pdfobj {
 
 namespace {
 
-int hex_value(char c) {
-    if (is_digit(c)) return c - '0';
-    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-    return -1;
-}
-
 // Reads strings off the front of a text.
 class StringReader {
   public:
@@ -34,7 +27,7 @@ class StringReader {
     void read_hexadecimal() {
         int high = -1;
         for (; at_ < text_.size() && text_[at_] != '>'; ++at_) {
-            const int value = hex_value(text_[at_]);
+            const int value = hex_digit(text_[at_]);
             if (value < 0) continue;
             if (high < 0) {
                 high = value;
@@ -68,32 +61,14 @@ class StringReader {
     void read_escape() {
         if (at_ >= text_.size()) return;
         const char c = text_[at_++];
-        switch (c) {
-            case 'n':
-                out_ += '\n';
-                return;
-            case 'r':
-                out_ += '\r';
-                return;
-            case 't':
-                out_ += '\t';
-                return;
-            case 'b':
-                out_ += '\b';
-                return;
-            case 'f':
-                out_ += '\f';
-                return;
-            case '\r':  // a line that goes on
-                if (next_is('\n')) ++at_;
-                return;
-            case '\n':
-                return;
-            default:
-                break;
+        if (c == '\r' || c == '\n') {  // a line that goes on
+            if (c == '\r' && next_is('\n')) ++at_;
+            return;
         }
         if (c < '0' || c > '7') {
-            out_ += c;
+            constexpr std::string_view letters = "nrtbf", meant = "\n\r\t\b\f";
+            const std::size_t known = letters.find(c);
+            out_ += known == letters.npos ? c : meant[known];
             return;
         }
         int code = c - '0';
@@ -130,13 +105,13 @@ std::vector<double> number_operands(const std::vector<std::string_view>& operand
 std::string name_operand(std::string_view text) {
     std::string name;
     for (std::size_t i = 0; i < text.size(); ++i) {
-        const bool code = text[i] == '#' && i + 2 < text.size() && hex_value(text[i + 1]) >= 0 &&
-                          hex_value(text[i + 2]) >= 0;
+        const bool code = text[i] == '#' && i + 2 < text.size() && hex_digit(text[i + 1]) >= 0 &&
+                          hex_digit(text[i + 2]) >= 0;
         if (!code) {
             name += text[i];
             continue;
         }
-        name += static_cast<char>(hex_value(text[i + 1]) << 4 | hex_value(text[i + 2]));
+        name += static_cast<char>(hex_digit(text[i + 1]) << 4 | hex_digit(text[i + 2]));
         i += 2;
     }
     return name;

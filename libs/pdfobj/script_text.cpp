@@ -79,25 +79,15 @@ std::optional<std::string> parse_js_string_literal(std::string_view argument) {
             continue;
         }
         if (++i == text.size()) break;
-        switch (text[i]) {
-            case 'n':
-                out += '\n';
-                break;
-            case 'r':
-                out += '\r';
-                break;
-            case 't':
-                out += '\t';
-                break;
-            case 'u': {
-                const std::string_view digits = first_characters(text.substr(i + 1), 4);
-                append_unicode_escape(out, digits);
-                i += digits.size();
-                break;
-            }
-            default:
-                out += text[i];
+        if (text[i] == 'u') {
+            const std::string_view digits = first_characters(text.substr(i + 1), 4);
+            append_unicode_escape(out, digits);
+            i += digits.size();
+            continue;
         }
+        constexpr std::string_view letters = "nrt", meant = "\n\r\t";
+        const std::size_t known = letters.find(text[i]);
+        out += known == letters.npos ? text[i] : meant[known];
     }
     return out;
 }

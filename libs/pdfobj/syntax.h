@@ -67,4 +67,11 @@ constexpr bool is_digit(char c) {
     return c >= '0' && c <= '9';
 }
 
+// -1 for what is none.
+constexpr int hex_digit(char c) {
+    if (is_digit(c)) return c - '0';
+    const int lower = c | 0x20;
+    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+}
+
 }  // namespace orvan::pdfobj

@@ -123,16 +123,188 @@ class Unfolding {
     }
 
   private:
-    void find_former_names();
-    const FormContent& read(QPDFObjectHandle form, const Drawer& drawer, int depth);
+    // Forms without resources of their own may draw anything that the page names.
+    void find_former_names() {
+        ObjectSet drawn;
+        bool may_draw_all = false;
+        QPDFObjectHandle names = entry_of(page_.getKey("/Resources"), "/XObject");
+        for_each_operation(unfolded_.text, [&](const Operation& operation) {
+            if (operation.name != "Do" || operation.operands.empty()) return true;
+            QPDFObjectHandle object = resource(names, "", operation.operands.back());
+            drawn.insert(id_of(object));
+            may_draw_all |=
+                object.isFormXObject() && !object.getDict().getKey("/Resources").isDictionary();
+            return true;
+        });
+        if (may_draw_all || !names.isDictionary()) return;
+        for (const auto& [name, object] : names.getDictAsMap()) {
+            if (unfolded_forms_.contains(id_of(object)) && !drawn.contains(id_of(object)))
+                unfolded_.former_names.push_back(name);
+        }
+    }
+
+    const FormContent& read(QPDFObjectHandle form, const Drawer& drawer, int depth) {
+        const auto [known, is_new] = forms_.try_emplace(id_of(form));
+        FormContent& content = known->second;
+        if (!is_new || depth > deepest_form) return content;
+        content.is_whole = true;  // for forms within that draw this one again, which no viewer does
+        Bytes data;
+        const bool is_decoded = append_decoded_data(data, form, most_text);
+        content.text = as_text(data);
+        const Drawer own = drawer.of_form(form);
+        bool is_complete = true;
+        const bool ends_well = for_each_operation(content.text, [&](const Operation& operation) {
+            const std::string_view name = operation.name;
+            content.shows_text |= name == "Tj" || name == "TJ" || name == "'" || name == "\"";
+            const std::optional<AskedResource> asked = asked_resource(operation);
+            if (!asked) return true;
+            QPDFObjectHandle object = own.find(asked->group, asked->name);
+            if (name == "gs") content.blends |= !is_normal(entry_of(object, "/BM"));
+            if (name != "Do" || !object.isFormXObject()) return true;
+            const FormContent& inner = read(object, own, depth + 1);
+            content.shows_text |= inner.shows_text;
+            content.blends |= inner.blends;
+            content.lends_resources |= !object.getDict().getKey("/Resources").isDictionary();
+            is_complete &= inner.is_whole;
+            return true;
+        });
+        content.is_whole = is_decoded && ends_well && is_complete;
+        return content;
+    }
+
     bool can_unfold(QPDFObjectHandle form, const Drawer& drawer, const DrawingState& state,
-                    int depth);
-    void copy(std::string_view content, const Drawer& drawer, const Matrix& placement, int depth);
-    void unfold(QPDFObjectHandle form, const Drawer& drawer, const Matrix& matrix, int depth);
+                    int depth) {
+        const FormContent& content = read(form, drawer, depth);
+        if (!content.shows_text || !content.is_whole || content.lends_resources) return false;
+        if (!state.is_plain()) return false;
+        if (unfolded_.text.size() + content.text.size() > most_text) return false;
+
+        QPDFObjectHandle entries = form.getDict();
+        QPDFObjectHandle group = entries.getKey("/Group");
+        const auto is_set = [&](const char* key) {
+            QPDFObjectHandle value = entry_of(group, key);
+            return value.isBool() && value.getBoolValue();
+        };
+        // Readers for the blind find its texts by the form.
+        const bool has_structure =
+            entries.hasKey("/StructParents") || entries.hasKey("/StructParent");
+        return read_rect(entries.getKey("/BBox")) && !has_structure && !is_set("/K") &&
+               !(is_set("/I") && content.blends);
+    }
+
+    void copy(std::string_view content, const Drawer& drawer, const Matrix& placement, int depth) {
+        std::string& out = unfolded_.text;
+        OpenContent open{.state = {.matrix = placement}};
+        std::size_t copied = 0;
+        const auto replace = [&](const Operation& operation, std::string_view text) {
+            out += content.substr(copied, operation.begin - copied);
+            out += text;
+            copied = operation.end;
+        };
+        for_each_operation(content, [&](const Operation& operation) {
+            const bool is_own = open.follow(operation);
+            if (depth > 0 && !is_own) return replace(operation, {}), true;
+            const std::optional<AskedResource> asked = asked_resource(operation);
+            QPDFObjectHandle object =
+                asked ? drawer.find(asked->group, asked->name) : QPDFObjectHandle::newNull();
+            if (operation.name == "gs") open.state.apply(object);
+            const bool draws_form = operation.name == "Do" && object.isFormXObject();
+            if (draws_form && open_.contains(id_of(object))) return replace(operation, {}), true;
+            const bool is_unfolded =
+                draws_form && !open.is_in_text && can_unfold(object, drawer, open.state, depth);
+            if (draws_form) unfolded_.is_kept.push_back(!is_unfolded);
+            if (is_unfolded) {
+                replace(operation, "\n");
+                unfold(object, drawer, open.state.matrix, depth + 1);
+            } else if (depth > 0) {
+                replace(operation, renamed(operation, content, drawer, placement));
+            }
+            return true;
+        });
+        out += content.substr(copied);
+        if (depth > 0) out += open.end();
+    }
+
+    // As viewers draw it: in its own space, cut off at its box, and in its layer.
+    void unfold(QPDFObjectHandle form, const Drawer& drawer, const Matrix& matrix, int depth) {
+        const ObjectId id = id_of(form);
+        QPDFObjectHandle entries = form.getDict();
+        const Matrix placement = matrix_of(entries.getKey("/Matrix")).then(matrix);
+        const Rect box = read_rect(entries.getKey("/BBox"))->normalised();
+        QPDFObjectHandle layer = entries.getKey("/OC");
+        std::string& out = unfolded_.text;
+        if (layer.isDictionary()) {
+            out += "/OC " + name_on_page("/Properties", layer, Matrix()) + " BDC\n";
+        }
+        out += "q " + matrix_operands(matrix_of(entries.getKey("/Matrix"))) + "cm\n";
+        for (const double side : {box.left, box.bottom, box.width(), box.height()})
+            out += pdf_real(side) + ' ';
+        out += "re W n\n";
+        open_.insert(id);
+        copy(forms_.at(id).text, drawer.of_form(form), placement, depth);
+        open_.erase(id);
+        unfolded_forms_.insert(id);
+        out += layer.isDictionary() ? "\nQ\nEMC\n" : "\nQ\n";
+    }
+
+    // With the names that the page has for what the operation asks for.
     std::string renamed(const Operation& operation, std::string_view content, const Drawer& drawer,
-                        const Matrix& placement);
-    std::string name_on_page(const char* group, QPDFObjectHandle object, const Matrix& placement);
-    QPDFObjectHandle placed_pattern(QPDFObjectHandle pattern, const Matrix& placement);
+                        const Matrix& placement) {
+        std::string text(operation.written_in(content));
+        const auto replace = [&](std::string_view operand, const std::string& with) {
+            const auto place = static_cast<std::size_t>(operand.data() - content.data());
+            text.replace(place - operation.begin, operand.size(), with);
+        };
+        if (const std::optional<AskedResource> asked = asked_resource(operation)) {
+            QPDFObjectHandle object = drawer.find(asked->group, asked->name);
+            if (!object.isNull())
+                replace(asked->name, name_on_page(asked->group, object, placement));
+            return text;
+        }
+        if (operation.name != "BDC" && operation.name != "DP") return text;
+        if (operation.operands.empty()) return text;
+        // Numbers of marked content mean something only where they are the page's own.
+        const std::string_view properties = operation.operands.back();
+        if (properties.starts_with("<<") && properties.find("/MCID") != properties.npos) {
+            QPDFObjectHandle dictionary = QPDFObjectHandle::parse(std::string(properties));
+            dictionary.removeKey("/MCID");
+            replace(properties, dictionary.unparse());
+        }
+        return text;
+    }
+
+    std::string name_on_page(const char* group, QPDFObjectHandle object, const Matrix& placement) {
+        if (group == std::string_view("/Pattern")) object = placed_pattern(object, placement);
+        if (group == std::string_view("/Properties") && entry_of(object, "/MCID").isInteger()) {
+            object = object.shallowCopy();
+            object.removeKey("/MCID");
+        }
+        // One name for all that draw with it.
+        if (!object.isIndirect()) {
+            QPDFObjectHandle& known = direct_[group + object.unparse()];
+            if (!known.isInitialized()) known = document_.qpdf().makeIndirectObject(object);
+            object = known;
+        }
+        return add_resource(page_, group, object);
+    }
+
+    // Patterns are laid out in the space of the form that draws with them.
+    QPDFObjectHandle placed_pattern(QPDFObjectHandle pattern, const Matrix& placement) {
+        const std::string place = matrix_operands(placement);
+        if (place == matrix_operands(Matrix())) return pattern;
+        QPDFObjectHandle& placed = patterns_[{id_of(pattern), place}];
+        if (placed.isInitialized() && pattern.isIndirect()) return placed;
+        QPDFObjectHandle old_entries = entries_of(pattern);
+        const Matrix matrix = matrix_of(old_entries.getKey("/Matrix")).then(placement);
+        if (pattern.isStream()) {
+            placed = pattern.copyStream();
+        } else {
+            placed = document_.qpdf().makeIndirectObject(pattern.shallowCopy());
+        }
+        entries_of(placed).replaceKey("/Matrix",
+                                      QPDFObjectHandle::parse("[" + matrix_operands(matrix) + "]"));
+        return placed;
+    }
 
     const Document& document_;
     QPDFObjectHandle page_;
@@ -143,190 +315,6 @@ class Unfolding {
     ObjectSet open_;                                                         // being unfolded
     ObjectSet unfolded_forms_;
 };
-
-// Forms without resources of their own may draw anything that the page names.
-void Unfolding::find_former_names() {
-    ObjectSet drawn;
-    bool may_draw_all = false;
-    QPDFObjectHandle names = entry_of(page_.getKey("/Resources"), "/XObject");
-    for_each_operation(unfolded_.text, [&](const Operation& operation) {
-        if (operation.name != "Do" || operation.operands.empty()) return true;
-        QPDFObjectHandle object = resource(names, "", operation.operands.back());
-        drawn.insert(id_of(object));
-        may_draw_all |=
-            object.isFormXObject() && !object.getDict().getKey("/Resources").isDictionary();
-        return true;
-    });
-    if (may_draw_all || !names.isDictionary()) return;
-    for (const auto& [name, object] : names.getDictAsMap()) {
-        if (unfolded_forms_.contains(id_of(object)) && !drawn.contains(id_of(object)))
-            unfolded_.former_names.push_back(name);
-    }
-}
-
-const FormContent& Unfolding::read(QPDFObjectHandle form, const Drawer& drawer, int depth) {
-    const auto [known, is_new] = forms_.try_emplace(id_of(form));
-    FormContent& content = known->second;
-    if (!is_new || depth > deepest_form) return content;
-    content.is_whole = true;  // for forms within that draw this one again, which no viewer does
-    Bytes data;
-    const bool is_decoded = append_decoded_data(data, form, most_text);
-    content.text = as_text(data);
-    const Drawer own = drawer.of_form(form);
-    bool is_complete = true;
-    const bool ends_well = for_each_operation(content.text, [&](const Operation& operation) {
-        const std::string_view name = operation.name;
-        content.shows_text |= name == "Tj" || name == "TJ" || name == "'" || name == "\"";
-        const std::optional<AskedResource> asked = asked_resource(operation);
-        if (!asked) return true;
-        QPDFObjectHandle object = own.find(asked->group, asked->name);
-        if (name == "gs") content.blends |= !is_normal(entry_of(object, "/BM"));
-        if (name != "Do" || !object.isFormXObject()) return true;
-        const FormContent& inner = read(object, own, depth + 1);
-        content.shows_text |= inner.shows_text;
-        content.blends |= inner.blends;
-        content.lends_resources |= !object.getDict().getKey("/Resources").isDictionary();
-        is_complete &= inner.is_whole;
-        return true;
-    });
-    content.is_whole = is_decoded && ends_well && is_complete;
-    return content;
-}
-
-bool Unfolding::can_unfold(QPDFObjectHandle form, const Drawer& drawer, const DrawingState& state,
-                           int depth) {
-    const FormContent& content = read(form, drawer, depth);
-    if (!content.shows_text || !content.is_whole || content.lends_resources) return false;
-    if (!state.is_plain()) return false;
-    if (unfolded_.text.size() + content.text.size() > most_text) return false;
-
-    QPDFObjectHandle entries = form.getDict();
-    QPDFObjectHandle group = entries.getKey("/Group");
-    const auto is_set = [&](const char* key) {
-        QPDFObjectHandle value = entry_of(group, key);
-        return value.isBool() && value.getBoolValue();
-    };
-    // Readers for the blind find its texts by the form.
-    const bool has_structure = entries.hasKey("/StructParents") || entries.hasKey("/StructParent");
-    return read_rect(entries.getKey("/BBox")) && !has_structure && !is_set("/K") &&
-           !(is_set("/I") && content.blends);
-}
-
-void Unfolding::copy(std::string_view content, const Drawer& drawer, const Matrix& placement,
-                     int depth) {
-    std::string& out = unfolded_.text;
-    OpenContent open{.state = {.matrix = placement}};
-    std::size_t copied = 0;
-    const auto replace = [&](const Operation& operation, std::string_view text) {
-        out += content.substr(copied, operation.begin - copied);
-        out += text;
-        copied = operation.end;
-    };
-    for_each_operation(content, [&](const Operation& operation) {
-        const bool is_own = open.follow(operation);
-        if (depth > 0 && !is_own) return replace(operation, {}), true;
-        const std::optional<AskedResource> asked = asked_resource(operation);
-        QPDFObjectHandle object =
-            asked ? drawer.find(asked->group, asked->name) : QPDFObjectHandle::newNull();
-        if (operation.name == "gs") open.state.apply(object);
-        const bool draws_form = operation.name == "Do" && object.isFormXObject();
-        if (draws_form && open_.contains(id_of(object))) return replace(operation, {}), true;
-        const bool is_unfolded =
-            draws_form && !open.is_in_text && can_unfold(object, drawer, open.state, depth);
-        if (draws_form) unfolded_.is_kept.push_back(!is_unfolded);
-        if (is_unfolded) {
-            replace(operation, "\n");
-            unfold(object, drawer, open.state.matrix, depth + 1);
-        } else if (depth > 0) {
-            replace(operation, renamed(operation, content, drawer, placement));
-        }
-        return true;
-    });
-    out += content.substr(copied);
-    if (depth > 0) out += open.end();
-}
-
-// As viewers draw it: in its own space, cut off at its box, and in its layer.
-void Unfolding::unfold(QPDFObjectHandle form, const Drawer& drawer, const Matrix& matrix,
-                       int depth) {
-    const ObjectId id = id_of(form);
-    QPDFObjectHandle entries = form.getDict();
-    const Matrix placement = matrix_of(entries.getKey("/Matrix")).then(matrix);
-    const Rect box = read_rect(entries.getKey("/BBox"))->normalised();
-    QPDFObjectHandle layer = entries.getKey("/OC");
-    std::string& out = unfolded_.text;
-    if (layer.isDictionary()) {
-        out += "/OC " + name_on_page("/Properties", layer, Matrix()) + " BDC\n";
-    }
-    out += "q " + matrix_operands(matrix_of(entries.getKey("/Matrix"))) + "cm\n";
-    for (const double side : {box.left, box.bottom, box.width(), box.height()})
-        out += pdf_real(side) + ' ';
-    out += "re W n\n";
-    open_.insert(id);
-    copy(forms_.at(id).text, drawer.of_form(form), placement, depth);
-    open_.erase(id);
-    unfolded_forms_.insert(id);
-    out += layer.isDictionary() ? "\nQ\nEMC\n" : "\nQ\n";
-}
-
-// With the names that the page has for what the operation asks for.
-std::string Unfolding::renamed(const Operation& operation, std::string_view content,
-                               const Drawer& drawer, const Matrix& placement) {
-    std::string text(operation.written_in(content));
-    const auto replace = [&](std::string_view operand, const std::string& with) {
-        const auto place = static_cast<std::size_t>(operand.data() - content.data());
-        text.replace(place - operation.begin, operand.size(), with);
-    };
-    if (const std::optional<AskedResource> asked = asked_resource(operation)) {
-        QPDFObjectHandle object = drawer.find(asked->group, asked->name);
-        if (!object.isNull()) replace(asked->name, name_on_page(asked->group, object, placement));
-        return text;
-    }
-    if (operation.name != "BDC" && operation.name != "DP") return text;
-    if (operation.operands.empty()) return text;
-    // Numbers of marked content mean something only where they are the page's own.
-    const std::string_view properties = operation.operands.back();
-    if (properties.starts_with("<<") && properties.find("/MCID") != properties.npos) {
-        QPDFObjectHandle dictionary = QPDFObjectHandle::parse(std::string(properties));
-        dictionary.removeKey("/MCID");
-        replace(properties, dictionary.unparse());
-    }
-    return text;
-}
-
-std::string Unfolding::name_on_page(const char* group, QPDFObjectHandle object,
-                                    const Matrix& placement) {
-    if (group == std::string_view("/Pattern")) object = placed_pattern(object, placement);
-    if (group == std::string_view("/Properties") && entry_of(object, "/MCID").isInteger()) {
-        object = object.shallowCopy();
-        object.removeKey("/MCID");
-    }
-    // One name for all that draw with it.
-    if (!object.isIndirect()) {
-        QPDFObjectHandle& known = direct_[group + object.unparse()];
-        if (!known.isInitialized()) known = document_.qpdf().makeIndirectObject(object);
-        object = known;
-    }
-    return add_resource(page_, group, object);
-}
-
-// Patterns are laid out in the space of the form that draws with them.
-QPDFObjectHandle Unfolding::placed_pattern(QPDFObjectHandle pattern, const Matrix& placement) {
-    const std::string place = matrix_operands(placement);
-    if (place == matrix_operands(Matrix())) return pattern;
-    QPDFObjectHandle& placed = patterns_[{id_of(pattern), place}];
-    if (placed.isInitialized() && pattern.isIndirect()) return placed;
-    QPDFObjectHandle old_entries = entries_of(pattern);
-    const Matrix matrix = matrix_of(old_entries.getKey("/Matrix")).then(placement);
-    if (pattern.isStream()) {
-        placed = pattern.copyStream();
-    } else {
-        placed = document_.qpdf().makeIndirectObject(pattern.shallowCopy());
-    }
-    entries_of(placed).replaceKey("/Matrix",
-                                  QPDFObjectHandle::parse("[" + matrix_operands(matrix) + "]"));
-    return placed;
-}
 
 }  // namespace
 

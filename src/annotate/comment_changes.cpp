@@ -270,12 +270,6 @@ std::set<std::size_t> commented_pages(pdf::EngineDocument& document,
 
 }  // namespace
 
-void apply_comment_mutation(const pdfobj::Document& document, const CommentMutation& mutation) {
-    check_words(mutation);
-    std::visit([&](const auto& change) { CommentChange(document, change.page).apply(change); },
-               mutation);
-}
-
 std::vector<CommentThread> list_comments(pdf::EngineDocument& document) {
     const pdfobj::Document objects = pdf::read_objects(document, read_failure);
     return list_threads(objects, Wanted::Comments, commented_pages(document, objects));
@@ -305,7 +299,11 @@ std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
         document, "Could not serialize the document.",
         [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
             commented_pages(document, before);  // from then on only changed pages count
-            apply_comment_mutation(objects, mutation);
+            check_words(mutation);
+            const auto apply = [&](const auto& change) {
+                CommentChange(objects, change.page).apply(change);
+            };
+            std::visit(apply, mutation);
         });
     return list_threads(changed, Wanted::Comments, commented_pages(document, changed));
 }

@@ -42,15 +42,13 @@ struct MoveComment : CommentPlace {
 using CommentMutation =
     std::variant<AddNote, AddHighlight, Reply, EditComment, SetStatus, DeleteComment, MoveComment>;
 
-// Throws AppError.
-void apply_comment_mutation(const pdfobj::Document& document, const CommentMutation& mutation);
-
 // Engine thread only.
 std::vector<CommentThread> list_comments(pdf::EngineDocument& document);
 std::vector<CommentThread> list_markup(pdf::EngineDocument& document);
 // As its file has it when it ends after `length` bytes, which somebody has signed.
 std::vector<CommentThread> list_signed_markup(const pdf::EngineDocument& document,
                                               std::uint64_t length);
+// Throws AppError.
 std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
                                            const CommentMutation& mutation);
 

@@ -27,6 +27,35 @@ std::optional<std::array<std::uint8_t, 3>> read_color(QPDFObjectHandle parts) {
     return color;
 }
 
+// "2024-03-01T14:05:09+01:00", in the zone of the PDF date. Parts that are missing count as their
+// smallest value, a missing zone stays away. None for what is no date.
+std::optional<std::string> iso_date(std::string_view date) {
+    if (date.starts_with("D:")) date.remove_prefix(2);
+    // Two digits, or what stands for them when the text ends before; none for other characters.
+    const auto digits = [&](std::size_t at, const char* missing) -> std::optional<std::string> {
+        if (date.size() < at + 2) return missing;
+        if (!is_digit(date[at]) || !is_digit(date[at + 1])) return std::nullopt;
+        return std::string(date.substr(at, 2));
+    };
+    if (date.size() < 4 || !std::ranges::all_of(date.substr(0, 4), is_digit)) return std::nullopt;
+    std::string text(date.substr(0, 4));
+    const struct {
+        char before;
+        std::size_t at;
+        const char* missing;
+    } parts[] = {{'-', 4, "01"}, {'-', 6, "01"}, {'T', 8, "00"}, {':', 10, "00"}, {':', 12, "00"}};
+    for (const auto& [before, at, missing] : parts) {
+        const std::optional<std::string> part = digits(at, missing);
+        if (!part) return std::nullopt;
+        text += before + *part;
+    }
+    if (date.size() <= 14) return text;
+    if (date[14] == 'Z') return text + 'Z';
+    if (date[14] != '+' && date[14] != '-') return text;
+    return text + date[14] + digits(15, "00").value_or("00") + ':' +
+           digits(18, "00").value_or("00");
+}
+
 std::optional<std::string> read_date(QPDFObjectHandle date) {
     const std::optional<std::string> text = pdf_object_text(date);
     return text ? iso_date(*text) : std::nullopt;
@@ -79,33 +108,6 @@ std::optional<CommentItem> read_comment_item(QPDFObjectHandle annotation, Commen
     item.is_solid = subtype.isNameAndEquals("/Stamp") || subtype.isNameAndEquals("/FreeText");
     item.color = read_color(annotation.getKey("/C"));
     return item;
-}
-
-std::optional<std::string> iso_date(std::string_view date) {
-    if (date.starts_with("D:")) date.remove_prefix(2);
-    // Two digits, or what stands for them when the text ends before; none for other characters.
-    const auto digits = [&](std::size_t at, const char* missing) -> std::optional<std::string> {
-        if (date.size() < at + 2) return missing;
-        if (!is_digit(date[at]) || !is_digit(date[at + 1])) return std::nullopt;
-        return std::string(date.substr(at, 2));
-    };
-    if (date.size() < 4 || !std::ranges::all_of(date.substr(0, 4), is_digit)) return std::nullopt;
-    std::string text(date.substr(0, 4));
-    const struct {
-        char before;
-        std::size_t at;
-        const char* missing;
-    } parts[] = {{'-', 4, "01"}, {'-', 6, "01"}, {'T', 8, "00"}, {':', 10, "00"}, {':', 12, "00"}};
-    for (const auto& [before, at, missing] : parts) {
-        const std::optional<std::string> part = digits(at, missing);
-        if (!part) return std::nullopt;
-        text += before + *part;
-    }
-    if (date.size() <= 14) return text;
-    if (date[14] == 'Z') return text + 'Z';
-    if (date[14] != '+' && date[14] != '-') return text;
-    return text + date[14] + digits(15, "00").value_or("00") + ':' +
-           digits(18, "00").value_or("00");
 }
 
 }  // namespace orvan::annotate

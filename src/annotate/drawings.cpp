@@ -99,10 +99,8 @@ QPDFObjectHandle coordinates(const std::vector<Point>& points) {
 // The part of the page that the line covers.
 Rect rect_around(const Drawing& drawing, const std::vector<Point>& points) {
     Rect bounds{points[0].x, points[0].y, points[0].x, points[0].y};
-    for (const Point& point : points) {
-        bounds = {std::min(bounds.left, point.x), std::min(bounds.bottom, point.y),
-                  std::max(bounds.right, point.x), std::max(bounds.top, point.y)};
-    }
+    for (const Point& point : points)
+        bounds = united(bounds, {point.x, point.y, point.x, point.y});
     const double pad = drawing.line_width() / 2;
     const Rect& page = drawing.frame.box;
     const auto within = [](double value, double low, double high) {

@@ -144,11 +144,10 @@ struct DrawnLetter {
 };
 
 void add_letter(std::vector<DrawnLetter>& letters, char32_t c, std::size_t place) {
-    static constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
     if (is_blank(c)) return;
     if (c == 0xAD || c == 0x2010 || c == 0x2011) c = '-';
     if (c >= 0xFB00 && c <= 0xFB04) {
-        for (const char32_t part : ligatures[c - 0xFB00])
+        for (const char32_t part : pdfobj::spelled_out({c}))
             letters.push_back({part, place});
         return;
     }

@@ -61,34 +61,6 @@ bool is_within(double size, double largest) {
     return size <= largest * 1.001;
 }
 
-// Breaks at blanks; words that are longer than a line anywhere. Ends with the line that no longer
-// fits in, so that trying a size costs no more than what can be seen.
-std::vector<std::u32string> broken_lines(const std::vector<std::u32string>& paragraphs,
-                                         const FieldFont& font, double width_in_ems,
-                                         std::size_t most_lines) {
-    std::vector<std::u32string> lines;
-    for (const std::u32string& paragraph : paragraphs) {
-        std::size_t begin = 0;
-        std::size_t blank = std::u32string::npos;  // the last one in this line
-        double length = 0;
-        for (std::size_t i = 0; i < paragraph.size(); ++i) {
-            if (lines.size() > most_lines) return lines;
-            const char32_t character = paragraph[i];
-            if (character == U' ') blank = i;
-            length += font.width({&character, 1});
-            if (character == U' ' || i == begin || length <= width_in_ems) continue;
-            const bool has_blank = blank != std::u32string::npos;
-            const std::size_t end = has_blank ? blank : i;
-            lines.push_back(paragraph.substr(begin, end - begin));
-            begin = has_blank ? blank + 1 : i;
-            blank = std::u32string::npos;
-            length = font.width(std::u32string_view(paragraph).substr(begin, i + 1 - begin));
-        }
-        lines.push_back(paragraph.substr(begin));
-    }
-    return lines;
-}
-
 }  // namespace
 
 std::u32string drawable_text(std::string_view text) {
@@ -128,8 +100,10 @@ TextDrawing lay_out_paragraphs(std::string_view text, const TextStyle& style, co
     for (;; drawing.size -= 0.5) {
         line_height = drawing.size * font.line().height() * line_spacing;
         const double room = std::max(area.height() / line_height, 0.0);
-        lines = broken_lines(paragraphs, font, area.width() / drawing.size,
-                             static_cast<std::size_t>(room) + 1);
+        lines = pdfobj::broken_lines(
+            paragraphs, area.width() / drawing.size,
+            [&](std::u32string_view letters) { return font.width(letters); },
+            static_cast<std::size_t>(room) + 1);
         const auto count = static_cast<double>(lines.size());
         const double below =
             line_height * (count - 1) - drawing.size * font.reach(lines.back()).bottom;

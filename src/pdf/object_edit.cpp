@@ -4,6 +4,7 @@
 
 #include "base/app_error.h"
 #include "pdfium_writer.h"
+#include "pdfobj/amendment.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/number_room.h"
 #include "pdfobj/page_tree.h"
@@ -58,6 +59,45 @@ pdfobj::Document open_objects(EngineDocument& document, const char* failure, boo
     return objects;
 }
 
+using Edit = std::function<void(const pdfobj::Document&, const pdfobj::Document&)>;
+
+AmendedDocument edit_whole(EngineDocument& document, const char* failure, const Edit& edit) {
+    try {
+        pdfobj::Document objects = open_objects(document, failure, true);
+        edit(objects, objects);
+        SharedBytes bytes = share(pdfobj::write_document(objects, {.keeps_numbers = true}));
+        return {{std::move(bytes)}, std::move(objects)};
+    } catch (const AppError&) {
+        throw;
+    } catch (const std::exception&) {  // the object model's words are not for the user
+        throw AppError(failure);
+    }
+}
+
+// None where the document has to be written as a whole, maybe since it turned out to be damaged.
+std::optional<AmendedDocument> amend(EngineDocument& document, const char* failure,
+                                     const Edit& edit) {
+    auto amendment = pdfobj::Amendment::begin(document.present_bytes(failure));
+    if (!amendment || !finds_pages_of_pdfium(amendment->original(), document)) return std::nullopt;
+    amendment->know_pages(document.known_pages());
+    try {
+        edit(amendment->objects(), amendment->original());
+        std::optional<Bytes> bytes = amendment->finish();
+        if (!bytes) return std::nullopt;
+        NewContents contents{share(std::move(*bytes)), amendment->keeps_trees(),
+                             amendment->keeps_page_sizes(), amendment->changed()};
+        return AmendedDocument{std::move(contents), amendment->take_objects()};
+    } catch (const NeedsWholeDocument&) {
+        return std::nullopt;
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const std::exception& error) {
+        if (!amendment->is_sound()) return std::nullopt;
+        if (dynamic_cast<const AppError*>(&error) != nullptr) throw;
+        throw AppError(failure);
+    }
+}
+
 }  // namespace
 
 pdfobj::Document read_objects(EngineDocument& document, const char* failure, bool is_only_read) {
@@ -81,28 +121,6 @@ pdfobj::Document read_objects(const PdfiumDocument& document) {
     return pdfobj::Document::open(clear);
 }
 
-pdfobj::Document objects_to_edit(EngineDocument& document, const char* failure) {
-    try {
-        return open_objects(document, failure, true);
-    } catch (const AppError&) {
-        throw;
-    } catch (const std::exception&) {  // the object model's words are not for the user
-        throw AppError(failure);
-    }
-}
-
-SharedBytes edited_bytes(const pdfobj::Document& objects, const char* failure,
-                         const std::function<void(const pdfobj::Document&)>& edit) {
-    try {
-        edit(objects);
-        return share(pdfobj::write_document(objects, {.keeps_numbers = true}));
-    } catch (const AppError&) {
-        throw;
-    } catch (const std::exception&) {
-        throw AppError(failure);
-    }
-}
-
 SharedBytes written_anew(const SharedBytes& contents) {
     try {
         const auto objects = pdfobj::Document::open(
@@ -117,33 +135,6 @@ SharedBytes written_anew(const SharedBytes& contents) {
 SharedBytes with_findable_objects(const SharedBytes& contents) {
     const SharedBytes anew = pdfobj::lacks_room(*contents) ? written_anew(contents) : nullptr;
     return anew ? anew : contents;
-}
-
-std::optional<pdfobj::Amendment> begin_amendment(EngineDocument& document, const char* failure) {
-    auto amendment = pdfobj::Amendment::begin(document.present_bytes(failure));
-    if (!amendment || !finds_pages_of_pdfium(amendment->original(), document)) return std::nullopt;
-    amendment->know_pages(document.known_pages());
-    return amendment;
-}
-
-std::optional<NewContents> amended_contents(
-    pdfobj::Amendment& amendment, const char* failure,
-    const std::function<void(const pdfobj::Document&)>& edit) {
-    try {
-        edit(amendment.objects());
-        std::optional<Bytes> bytes = amendment.finish();
-        if (!bytes) return std::nullopt;
-        return NewContents{share(std::move(*bytes)), amendment.keeps_trees(),
-                           amendment.keeps_page_sizes(), amendment.changed()};
-    } catch (const NeedsWholeDocument&) {
-        return std::nullopt;
-    } catch (const std::bad_alloc&) {
-        throw;
-    } catch (const std::exception& error) {
-        if (!amendment.is_sound()) return std::nullopt;
-        if (dynamic_cast<const AppError*>(&error) != nullptr) throw;
-        throw AppError(failure);
-    }
 }
 
 pdfobj::Document amend_objects(EngineDocument& document, const char* failure,
@@ -169,27 +160,17 @@ pdfobj::Document amend_objects(
     return std::move(amended.objects);
 }
 
-AmendedDocument amended_document(
-    EngineDocument& document, const char* failure,
-    const std::function<void(const pdfobj::Document&, const pdfobj::Document&)>& edit) {
-    if (std::optional<pdfobj::Amendment> amendment = begin_amendment(document, failure)) {
-        const auto amend = [&](const pdfobj::Document& objects) {
-            edit(objects, amendment->original());
-        };
-        if (auto contents = amended_contents(*amendment, failure, amend))
-            return {std::move(*contents), amendment->take_objects()};
-    }
-    pdfobj::Document whole = objects_to_edit(document, failure);
-    SharedBytes bytes = edited_bytes(
-        whole, failure, [&](const pdfobj::Document& objects) { edit(objects, objects); });
-    return {{std::move(bytes)}, std::move(whole)};
+AmendedDocument amended_document(EngineDocument& document, const char* failure, const Edit& edit) {
+    std::optional<AmendedDocument> amended = amend(document, failure, edit);
+    return amended ? std::move(*amended) : edit_whole(document, failure, edit);
 }
 
 void edit_objects(EngineDocument& document, const char* failure,
                   const std::function<void(const pdfobj::Document&)>& edit) {
-    const pdfobj::Document objects = objects_to_edit(document, failure);
-    document.replace(edited_bytes(objects, failure, edit));
-    note_redaction_marks(document, objects);
+    AmendedDocument edited = edit_whole(
+        document, failure, [&](const pdfobj::Document& objects, auto&&) { edit(objects); });
+    document.replace(std::move(edited.contents));
+    note_redaction_marks(document, edited.objects);
 }
 
 }  // namespace orvan::pdf

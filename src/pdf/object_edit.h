@@ -3,7 +3,6 @@
 #include <functional>
 
 #include "engine_document.h"
-#include "pdfobj/amendment.h"
 
 namespace orvan::pdf {
 
@@ -49,20 +48,6 @@ AmendedDocument amended_document(
 // Thrown by the edits of an amendment where only reading all of the document anew can put damage
 // right.
 struct NeedsWholeDocument {};
-
-// The same in steps, for changes that take long: the objects can be edited on any thread while the
-// engine serves others. Hand the result to replace() if the document still has the same version().
-pdfobj::Document objects_to_edit(EngineDocument& document, const char* failure);
-SharedBytes edited_bytes(const pdfobj::Document& objects, const char* failure,
-                         const std::function<void(const pdfobj::Document&)>& edit);
-
-// None where the document has to be written as a whole.
-std::optional<pdfobj::Amendment> begin_amendment(EngineDocument& document, const char* failure);
-
-// None when the document turned out to be damaged: then it has to be written as a whole, too.
-std::optional<NewContents> amended_contents(
-    pdfobj::Amendment& amendment, const char* failure,
-    const std::function<void(const pdfobj::Document&)>& edit);
 
 // The document without what amendments have left in its bytes. Null where the object model would
 // lose something on the way. On any thread.

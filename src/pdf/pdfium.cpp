@@ -2,11 +2,9 @@
 
 #include <dlfcn.h>
 
-#include <cstdlib>
 #include <string>
 
 #include "base/program_location.h"
-#include "base/unicode.h"
 #include "pdfium_fonts.h"
 
 namespace orvan::pdf {
@@ -42,20 +40,13 @@ bool load(const std::string& path) {
     return false;
 }
 
-}  // namespace
-
-std::vector<fs::path> pdfium_folders() {
+// That are searched for the library, in order.
+std::vector<fs::path> library_folders() {
     std::vector<fs::path> folders;
-    std::error_code error;
-    const char* setting = std::getenv("ORVANPDF_PDFIUM_LIB");
-    if (setting != nullptr && is_utf8(setting)) {
+    if (const auto setting = environment_text("ORVANPDF_PDFIUM_LIB")) {
+        const fs::path path = *setting;
         // The variable may name the library itself: the folder around it counts.
-        const fs::path path = setting;
-        if (!fs::is_regular_file(path, error)) {
-            folders.push_back(path);
-        } else if (path.has_parent_path()) {
-            folders.push_back(path.parent_path());
-        }
+        folders.push_back(is_file(path) ? path.parent_path() : path);
     }
     for (const fs::path& folder : program_folders()) {
         folders.push_back(folder);
@@ -64,9 +55,11 @@ std::vector<fs::path> pdfium_folders() {
     return folders;
 }
 
+}  // namespace
+
 bool bind_pdfium() {
     bool loaded = false;
-    for (const fs::path& folder : pdfium_folders()) {
+    for (const fs::path& folder : library_folders()) {
         loaded = load((folder / library_name).string());
         if (loaded) break;
     }

@@ -2,8 +2,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <filesystem>
-#include <vector>
 
 namespace orvan::pdf {
 
@@ -112,9 +110,6 @@ inline constexpr FPDF_DWORD FPDF_REMOVE_SECURITY = 3;
 #define PDFIUM(result, name, arguments) extern result(*name) arguments;
 #include "pdfium_functions.inc"
 #undef PDFIUM
-
-// The folders that are searched for the library, in order.
-std::vector<std::filesystem::path> pdfium_folders();
 
 // Loads the first library that has all functions, and starts it. False when there is none.
 bool bind_pdfium();

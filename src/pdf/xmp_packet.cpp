@@ -60,26 +60,17 @@ std::string_view view(const xmlChar* text) {
 }
 
 std::string escaped(std::string_view text) {
+    constexpr std::string_view special = "&<>\"'";
+    constexpr const char* names[] = {"&amp;", "&lt;", "&gt;", "&quot;", "&apos;"};
     std::string out;
     for (const char c : text) {
-        switch (c) {
-            case '&':
-                out += "&amp;";
-                break;
-            case '<':
-                out += "&lt;";
-                break;
-            case '>':
-                out += "&gt;";
-                break;
-            case '"':
-                out += "&quot;";
-                break;
-            case '\'':
-                out += "&apos;";
-                break;
-            default:  // XML has no other control characters
-                if (static_cast<unsigned char>(c) >= ' ' || blanks.find(c) != blanks.npos) out += c;
+        const std::size_t known = special.find(c);
+        // XML has no other control characters.
+        const bool exists = static_cast<unsigned char>(c) >= ' ' || blanks.find(c) != blanks.npos;
+        if (known != special.npos) {
+            out += names[known];
+        } else if (exists) {
+            out += c;
         }
     }
     return out;

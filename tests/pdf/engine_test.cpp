@@ -183,7 +183,7 @@ TEST_F(EngineTest, TheEngineReadsShortContentsItself) {
         open(share(text_pdf({"one", std::string(size, ' ')})));
         bool is_copy = false;
         const auto work = [&](EngineDocument& document) {
-            const pdfobj::Document objects = objects_to_edit(document, "");
+            const pdfobj::Document objects = read_objects(document, "");
             for (const QPDFObjectHandle& page : pdfobj::read_pages(objects))
                 pdfobj::page_content(page);
             delete_first_page(document);

@@ -1,5 +1,7 @@
 #include "font_file.h"
 
+#include <bit>
+
 namespace orvan::fonts {
 
 void append_u16(Bytes& out, std::size_t value) {
@@ -62,12 +64,8 @@ std::uint32_t check_sum(ByteView bytes) {
 }  // namespace
 
 Bytes join_tables(const std::map<std::string_view, Bytes>& tables) {
-    std::size_t power = 1;
-    std::size_t log = 0;
-    while (power * 2 <= tables.size()) {
-        power *= 2;
-        ++log;
-    }
+    const std::size_t power = std::bit_floor(tables.size());
+    const auto log = static_cast<std::size_t>(std::bit_width(power)) - 1;
     Bytes out;
     append_u32(out, tables.contains("CFF ") ? 0x4F54544F : 0x00010000);
     append_u16(out, tables.size());

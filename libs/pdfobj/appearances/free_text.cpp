@@ -1,7 +1,6 @@
 #include "free_text.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "../carried_font.h"
 #include "../content_stream.h"
@@ -19,53 +18,6 @@ constexpr const char* font_name = "OrvanSans";
 CarriedFont new_font() {
     return CarriedFont(fonts::dejavu_sans(), font_name);
 }
-
-// Letter by letter: lines of Arabic, whose letters get narrower when they join, may end early.
-class LineBreaker {
-  public:
-    LineBreaker(float size, float width) : font_(new_font()), size_(size), width_(width) {}
-
-    void add(std::string_view line) {
-        for (const char32_t character : code_points(line)) {
-            const float advance = advance_of(character);
-            if (character != U' ' && !line_.empty() && length_ + advance > width_) break_line();
-            line_ += character;
-            length_ += advance;
-        }
-        lines_.push_back(std::exchange(line_, {}));
-        length_ = 0;
-    }
-
-    std::vector<std::string> take() const {
-        std::vector<std::string> texts;
-        for (const std::u32string& line : lines_)
-            texts.push_back(utf8_of(line));
-        return texts;
-    }
-
-  private:
-    float advance_of(char32_t character) const {
-        return size_ * static_cast<float>(font_.width({&character, 1}));
-    }
-
-    // Behind the last blank, or right here when there is none.
-    void break_line() {
-        const std::size_t blank = line_.rfind(U' ');
-        std::u32string rest = blank == std::u32string::npos ? U"" : line_.substr(blank + 1);
-        line_.resize(blank == std::u32string::npos ? line_.size() : blank);
-        lines_.push_back(std::exchange(line_, std::move(rest)));
-        length_ = 0;
-        for (const char32_t character : line_)
-            length_ += advance_of(character);
-    }
-
-    const CarriedFont font_;
-    const float size_;
-    const float width_;
-    std::u32string line_;
-    float length_ = 0;
-    std::vector<std::u32string> lines_;
-};
 
 float padding_of(float size) {
     return std::clamp(size * 0.18f, 2.0f, 8.0f);
@@ -116,11 +68,47 @@ std::vector<std::string> free_text_lines(std::string_view text) {
     return lines;
 }
 
+std::vector<std::u32string> broken_lines(
+    const std::vector<std::u32string>& lines, double width,
+    const std::function<double(std::u32string_view letters)>& width_of, std::size_t most_lines) {
+    std::vector<std::u32string> broken;
+    for (const std::u32string& line : lines) {
+        std::size_t begin = 0;
+        std::size_t blank = line.npos;  // the last one since then
+        double length = 0;
+        for (std::size_t i = 0; i < line.size(); ++i) {
+            if (broken.size() > most_lines) return broken;
+            if (line[i] == U' ') blank = i;
+            length += width_of({&line[i], 1});
+            if (line[i] == U' ' || i == begin || length <= width) continue;
+            const std::size_t end = blank != line.npos ? blank : i;
+            broken.push_back(line.substr(begin, end - begin));
+            begin = blank != line.npos ? blank + 1 : i;
+            blank = line.npos;
+            length = width_of(std::u32string_view(line).substr(begin, i + 1 - begin));
+        }
+        broken.push_back(line.substr(begin));
+    }
+    return broken;
+}
+
 std::vector<std::string> wrapped_free_text(std::string_view text, float size, float box_width) {
-    LineBreaker breaker(size, box_width - 2 * padding_of(size) + 0.01f);
+    const CarriedFont font = new_font();
+    // Letter by letter: lines of Arabic, whose letters get narrower when they join, may end early.
+    const auto width_of = [&](std::u32string_view letters) {
+        double width = 0;
+        for (const char32_t letter : letters)
+            width += font.width({&letter, 1});
+        return width;
+    };
+    std::vector<std::u32string> lines;
     for (const std::string& line : free_text_lines(text))
-        breaker.add(line);
-    return breaker.take();
+        lines.push_back(code_points(line));
+    std::vector<std::string> wrapped;
+    const double room = box_width - 2 * padding_of(size) + 0.01;
+    for (const std::u32string& line : broken_lines(lines, room / size, width_of))
+        wrapped.push_back(utf8_of(line));
+    return wrapped;
 }
 
 FreeTextBox free_text_box_metrics(const std::vector<std::string>& lines, float size) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -35,8 +37,15 @@ struct FreeTextBox {
 // The text's lines as typed.
 std::vector<std::string> free_text_lines(std::string_view text);
 
-// The same, broken further where they are too long for a box of this width. Words that are longer
-// than a line are split.
+// The same, broken further where they are too long for this width. Breaks at blanks, and words that
+// are longer than a line anywhere. Ends with the line behind `most_lines`: trying a size costs no
+// more than what can be seen.
+std::vector<std::u32string> broken_lines(
+    const std::vector<std::u32string>& lines, double width,
+    const std::function<double(std::u32string_view letters)>& width_of,
+    std::size_t most_lines = SIZE_MAX);
+
+// For a box of this width.
 std::vector<std::string> wrapped_free_text(std::string_view text, float size, float box_width);
 
 // The box that the lines need.

@@ -1,5 +1,7 @@
 #include "character_maps.h"
 
+#include <bit>
+
 #include "base/fonts/font_file.h"
 
 #include FT_TRUETYPE_TABLES_H
@@ -9,29 +11,10 @@ namespace orvan::pdfobj {
 using fonts::append_u16;
 using fonts::append_u32;
 
-namespace {
-
-std::map<std::uint32_t, std::uint32_t> used_characters(FT_Face face, const UsedGlyphs& used) {
-    std::map<std::uint32_t, std::uint32_t> characters;
-    FT_UInt glyph = 0;
-    for (FT_ULong c = FT_Get_First_Char(face, &glyph); glyph != 0;
-         c = FT_Get_Next_Char(face, c, &glyph)) {
-        if (c < 0xFFFF && used.glyphs.contains(glyph))
-            characters[static_cast<std::uint32_t>(c)] = glyph;
-    }
-    return characters;
-}
-
-}  // namespace
-
 Bytes make_character_map(const std::map<std::uint32_t, std::uint32_t>& characters) {
     const std::size_t segments = characters.size() + 1;
-    std::size_t power = 1;
-    std::size_t log = 0;
-    while (power * 2 <= segments) {
-        power *= 2;
-        ++log;
-    }
+    const std::size_t power = std::bit_floor(segments);
+    const auto log = static_cast<std::size_t>(std::bit_width(power)) - 1;
     Bytes out;
     append_u16(out, 4);
     append_u16(out, 16 + segments * 8);
@@ -55,6 +38,13 @@ Bytes make_character_map(const std::map<std::uint32_t, std::uint32_t>& character
     return out;
 }
 
+std::vector<FontFace::Map> used_characters(const FontFace& face, const UsedGlyphs& used) {
+    std::vector<FontFace::Map> maps = face.maps();
+    for (FontFace::Map& map : maps)
+        std::erase_if(map, [&](const auto& entry) { return !used.glyphs.contains(entry.second); });
+    return maps;
+}
+
 Bytes cut_character_maps(const FontFace& face, const UsedGlyphs& used) {
     constexpr int variation_sequences = 14;
     std::vector<FT_CharMap> kept;
@@ -62,16 +52,16 @@ Bytes cut_character_maps(const FontFace& face, const UsedGlyphs& used) {
         FT_CharMap map = face.get()->charmaps[i];
         if (FT_Get_CMap_Format(map) != variation_sequences) kept.push_back(map);
     }
+    std::vector<FontFace::Map> characters = used_characters(face, used);
     Bytes table;
     Bytes maps;
     append_u16(table, 0);
     append_u16(table, kept.size());
-    for (FT_CharMap map : kept) {
-        append_u16(table, map->platform_id);
-        append_u16(table, map->encoding_id);
+    for (std::size_t i = 0; i < kept.size(); ++i) {
+        append_u16(table, kept[i]->platform_id);
+        append_u16(table, kept[i]->encoding_id);
         append_u32(table, 4 + kept.size() * 8 + maps.size());
-        FT_Set_Charmap(face.get(), map);
-        append(maps, make_character_map(used_characters(face.get(), used)));
+        append(maps, make_character_map({characters[i].begin(), characters[i].end()}));
     }
     append(table, maps);
     return table;

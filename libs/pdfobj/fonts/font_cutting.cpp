@@ -134,19 +134,11 @@ Bytes written_silently(hb_face_t* cut, bool bare_cff, const FontFace& before,
     return bytes_of(Blob(hb_face_reference_blob(cut)));
 }
 
-bool same_character_maps(const FontFace& before, const FontFace& after, const UsedGlyphs& used) {
-    std::vector<FontFace::Map> expected = before.maps();
-    for (FontFace::Map& map : expected) {
-        std::erase_if(map, [&](const auto& entry) { return !used.glyphs.contains(entry.second); });
-    }
-    return expected == after.maps();
-}
-
 // Whether readers find every used glyph where they look for it, with its old shape.
 bool is_faithful(const FontFace& before, const FontFace& after, const UsedGlyphs& used,
                  const hb_map_t* new_numbers) {
     if (!after.good() || before.has_cids() != after.has_cids()) return false;
-    if (used.by_character_maps && !same_character_maps(before, after, used)) return false;
+    if (used.by_character_maps && used_characters(before, used) != after.maps()) return false;
     for (const std::uint32_t glyph : used.glyphs) {
         const FT_UInt now = used.by_number ? glyph : hb_map_get(new_numbers, glyph);
         if (!same_outline(before, glyph, after, now)) return false;

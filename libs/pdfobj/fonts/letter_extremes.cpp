@@ -57,9 +57,7 @@ std::optional<Rect> box_of_drawings(QPDFObjectHandle drawings) {
             return false;
         });
         if (!own) return std::nullopt;
-        if (!all) all = own;
-        all = Rect{std::min(all->left, own->left), std::min(all->bottom, own->bottom),
-                   std::max(all->right, own->right), std::max(all->top, own->top)};
+        all = all ? united(*all, *own) : own;
     }
     return all;
 }

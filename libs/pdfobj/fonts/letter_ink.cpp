@@ -30,9 +30,7 @@ std::optional<Rect> FontCodes::ink(std::uint32_t code) const {
         const Rect found{
             static_cast<double>(outline.xMin) * unit, static_cast<double>(outline.yMin) * unit,
             static_cast<double>(outline.xMax) * unit, static_cast<double>(outline.yMax) * unit};
-        box = box ? Rect{std::min(box->left, found.left), std::min(box->bottom, found.bottom),
-                         std::max(box->right, found.right), std::max(box->top, found.top)}
-                  : found;
+        box = box ? united(*box, found) : found;
     }
     return box;
 }

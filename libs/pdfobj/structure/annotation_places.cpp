@@ -151,8 +151,7 @@ void set_areas(QPDFObjectHandle annotation, const std::vector<Rect>& areas, bool
     Rect around = areas.at(0);
     QPDFObjectHandle points = QPDFObjectHandle::newArray();
     for (const Rect& area : areas) {
-        around = {std::min(around.left, area.left), std::min(around.bottom, area.bottom),
-                  std::max(around.right, area.right), std::max(around.top, area.top)};
+        around = united(around, area);
         for (const double number : {area.left, area.top, area.right, area.top, area.left,
                                     area.bottom, area.right, area.bottom})
             points.appendItem(QPDFObjectHandle::newReal(pdf_real(number)));

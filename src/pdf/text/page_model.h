@@ -135,11 +135,7 @@ inline bool are_of_one_size(double size, double other) {
     return std::abs(size - other) < same_size * std::max(size, other);
 }
 
-// The smallest rectangle around both.
-inline Rect united(const Rect& a, const Rect& b) {
-    return {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
-            std::max(a.top, b.top)};
-}
+using orvan::united;
 
 // Where something begins and ends on a line.
 struct Edges {

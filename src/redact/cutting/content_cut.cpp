@@ -1,7 +1,6 @@
 #include "content_cut.h"
 
 #include "base/app_error.h"
-#include "graphics_cut.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
@@ -59,7 +58,7 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
     CutSequences sequences;
     cut_texts(painting, placement, goes_, cuts, sequences, removed_text_);
     if (!cuts.empty()) used_fonts_.insert(fonts.begin(), fonts.end());
-    if (!marks_.empty()) Graphics(*this, holder, content, placement, depth, cuts, sequences).run();
+    if (!marks_.empty()) cut_graphics(holder, content, placement, depth, cuts, sequences);
     if (cuts.empty()) return std::nullopt;
     if (!sequences.empty()) {
         // The structure lists what stands in forms under the page as well.

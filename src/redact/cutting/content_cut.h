@@ -68,6 +68,9 @@ class ContentCut {
     // The new content; none when nothing in it is under a mark. `holder` has resources of its own.
     std::optional<std::string> cut(QPDFObjectHandle holder, const std::string& content,
                                    const Matrix& placement, int depth);
+    // All that is no text.
+    void cut_graphics(QPDFObjectHandle holder, const std::string& content, const Matrix& placement,
+                      int depth, ContentCuts& cuts, CutSequences& sequences);
     // The same for a form, pattern or mask, which `holder` draws.
     std::optional<QPDFObjectHandle> cut_form(QPDFObjectHandle holder, QPDFObjectHandle form,
                                              const Matrix& matrix, int depth);

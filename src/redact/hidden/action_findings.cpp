@@ -42,10 +42,56 @@ class ActionList {
   public:
     explicit ActionList(const pdfobj::Document& document) : document_(document) {}
 
-    void add_document();
-    void add_pages();
-    void add_bookmarks();
-    void add_annotation(const ListedAnnotation& annotation);
+    void add_document() {
+        QPDFObjectHandle catalog = document_.catalog();
+        if (is_script(catalog.getKey("/OpenAction"))) {
+            add(catalog, "/OpenAction", "document open action (JavaScript)");
+        }
+        add_scripts(catalog, {}, [](const std::string& trigger) {
+            return "document " + trigger + " action (JavaScript)";
+        });
+        for (const auto& [name, script] : pdfobj::read_names(document_, "/JavaScript")) {
+            const auto text = readable_text(QPDFObjectHandle::newString(name));
+            add(script, "/JS",
+                text ? "document script " + quoted(*text) + " (JavaScript)"
+                     : "named document script (JavaScript)");
+        }
+    }
+
+    void add_pages() {
+        std::size_t page_number = 0;
+        for (const QPDFObjectHandle& page : pdfobj::read_pages(document_)) {
+            const std::string place = "page " + std::to_string(++page_number) + ' ';
+            add_scripts(page, page_triggers, [&](const std::string& trigger) {
+                return place + trigger + " action (JavaScript)";
+            });
+        }
+    }
+
+    void add_bookmarks() {
+        for (QPDFObjectHandle& item : pdfobj::read_outline_items(document_)) {
+            const auto kind = kind_of_action(item.getKey("/A"));
+            if (!kind) continue;
+            const auto title = readable_text(item.getKey("/Title"));
+            add(item, "/A",
+                "bookmark " + (title ? quoted(shortened(*title)) + ' ' : "") + *kind + " action");
+        }
+    }
+
+    void add_annotation(const ListedAnnotation& annotation) {
+        QPDFObjectHandle object = annotation.object;
+        const std::string place = "page " + std::to_string(annotation.page_number) + " annotation ";
+        if (const auto kind = kind_of_action(object.getKey("/A"))) {
+            add(object, "/A", place + *kind + " action");
+        }
+        const bool has_scripts =
+            add_scripts(object, annotation_triggers, [&](const std::string& trigger) {
+                const auto field = pdfobj::qualified_field_name(pdfobj::field_of_widget(object));
+                return (field ? "field " + quoted(*field) + ' ' : place) + trigger +
+                       " script (JavaScript)";
+            });
+        has_field_scripts_ |= has_scripts && annotation.kind == AnnotationKind::Widget;
+    }
 
     const std::vector<std::string>& descriptions() const { return descriptions_; }
     bool has_field_scripts() const { return has_field_scripts_; }
@@ -77,57 +123,6 @@ class ActionList {
     std::set<std::pair<pdfobj::ObjectId, std::string>> known_;
     bool has_field_scripts_ = false;
 };
-
-void ActionList::add_document() {
-    QPDFObjectHandle catalog = document_.catalog();
-    if (is_script(catalog.getKey("/OpenAction"))) {
-        add(catalog, "/OpenAction", "document open action (JavaScript)");
-    }
-    add_scripts(catalog, {}, [](const std::string& trigger) {
-        return "document " + trigger + " action (JavaScript)";
-    });
-    for (const auto& [name, script] : pdfobj::read_names(document_, "/JavaScript")) {
-        const auto text = readable_text(QPDFObjectHandle::newString(name));
-        add(script, "/JS",
-            text ? "document script " + quoted(*text) + " (JavaScript)"
-                 : "named document script (JavaScript)");
-    }
-}
-
-void ActionList::add_pages() {
-    std::size_t page_number = 0;
-    for (const QPDFObjectHandle& page : pdfobj::read_pages(document_)) {
-        const std::string place = "page " + std::to_string(++page_number) + ' ';
-        add_scripts(page, page_triggers, [&](const std::string& trigger) {
-            return place + trigger + " action (JavaScript)";
-        });
-    }
-}
-
-void ActionList::add_bookmarks() {
-    for (QPDFObjectHandle& item : pdfobj::read_outline_items(document_)) {
-        const auto kind = kind_of_action(item.getKey("/A"));
-        if (!kind) continue;
-        const auto title = readable_text(item.getKey("/Title"));
-        add(item, "/A",
-            "bookmark " + (title ? quoted(shortened(*title)) + ' ' : "") + *kind + " action");
-    }
-}
-
-void ActionList::add_annotation(const ListedAnnotation& annotation) {
-    QPDFObjectHandle object = annotation.object;
-    const std::string place = "page " + std::to_string(annotation.page_number) + " annotation ";
-    if (const auto kind = kind_of_action(object.getKey("/A"))) {
-        add(object, "/A", place + *kind + " action");
-    }
-    const bool has_scripts =
-        add_scripts(object, annotation_triggers, [&](const std::string& trigger) {
-            const auto field = pdfobj::qualified_field_name(pdfobj::field_of_widget(object));
-            return (field ? "field " + quoted(*field) + ' ' : place) + trigger +
-                   " script (JavaScript)";
-        });
-    has_field_scripts_ |= has_scripts && annotation.kind == AnnotationKind::Widget;
-}
 
 std::string link_target(QPDFObjectHandle link) {
     const auto address = readable_text(entry_of(link.getKey("/A"), "/URI"));

@@ -237,6 +237,13 @@ void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {
     pdfobj::erase_objects(document, marks);
 }
 
+// Its choices show only to who opens it; those of other lists always.
+bool is_drop_down(QPDFObjectHandle field) {
+    constexpr long long drop_down = 1 << 17;
+    QPDFObjectHandle flags = pdfobj::inherited_field_attribute(field, "/Ff");
+    return flags.isInteger() && (flags.getIntValue() & drop_down) != 0;
+}
+
 }  // namespace
 
 bool is_signature_field(QPDFObjectHandle annotation) {
@@ -246,12 +253,6 @@ bool is_signature_field(QPDFObjectHandle annotation) {
 
 bool is_text_markup(QPDFObjectHandle annotation) {
     return is_one_of(annotation, {"/Highlight", "/Underline", "/StrikeOut", "/Squiggly"});
-}
-
-bool is_drop_down(QPDFObjectHandle field) {
-    constexpr long long drop_down = 1 << 17;
-    QPDFObjectHandle flags = pdfobj::inherited_field_attribute(field, "/Ff");
-    return flags.isInteger() && (flags.getIntValue() & drop_down) != 0;
 }
 
 Words words_of_annotations(const MarkedPage& page) {

@@ -26,9 +26,6 @@ std::vector<QPDFObjectHandle> annotations_to_cut(const MarkedPage& page);
 // A highlight, or a line under or through words.
 bool is_text_markup(QPDFObjectHandle annotation);
 
-// Its choices show only to who opens it; those of other lists always.
-bool is_drop_down(QPDFObjectHandle field);
-
 // A signature field stays, also when it lies under a mark.
 bool is_signature_field(QPDFObjectHandle annotation);
 
