@@ -11,7 +11,7 @@ namespace orvan::ocr {
 
 namespace {
 
-constexpr std::uint8_t lightest_ink = 160;
+constexpr std::uint8_t lightest_ink = 190;
 
 Image turned_over(const Image& image) {
     Image out{image.height, image.width, 1, Bytes(image.pixels.size())};
@@ -107,16 +107,17 @@ std::vector<PixelBox> pieces_of(std::vector<std::uint8_t> marked, std::uint32_t 
 // Pieces that are near each other, where they are together as tall as words: the rest is drawn.
 std::vector<PixelBox> find_words(const std::vector<PixelBox>& pieces, float size,
                                  const Image& writing) {
-    const float near = std::round(size / 5);
+    const float beside = std::round(size / 5), above = std::round(size / 10);
     std::vector<std::uint8_t> marked(writing.pixels.size());
     for (const PixelBox& piece : pieces) {
-        const auto [left, top, right, bottom] = area_around(piece, near, writing);
+        const auto [left, top, right, bottom] = area_around(
+            {piece.x0 - beside, piece.y0 - above, piece.x1 + beside, piece.y1 + above}, 0, writing);
         for (std::int64_t y = top; y < bottom; ++y)
             std::fill_n(marked.begin() + y * writing.width + left, right - left, std::uint8_t{1});
     }
     std::vector<PixelBox> words = pieces_of(std::move(marked), writing.width);
     for (PixelBox& word : words)
-        word = grown(word, -near);
+        word = {word.x0 + beside, word.y0 + above, word.x1 - beside, word.y1 - above};
     std::erase_if(words, [&](const PixelBox& word) {
         return word.height() < 0.4F * size || word.height() > 1.3F * size;
     });
