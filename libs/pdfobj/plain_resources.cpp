@@ -28,7 +28,7 @@ bool is_known(std::string_view key, std::string_view known) {
     return has_word(known, key) || key.find_first_of(".:_") != std::string::npos ||
            has_word(
                "/Type /Subtype /Length /Filter /DecodeParms /Name /Metadata /StructParent "
-               "/StructParents /LastModified /PieceInfo /ID /OPI",
+               "/StructParents /LastModified /PieceInfo /ID /OPI /DL",
                key);
 }
 
