@@ -41,7 +41,8 @@ bool ChangeLimits::locks_field(const std::string& name) const {
 
 ChangeLimits read_change_limits(QPDFObjectHandle signature) {
     // Who just signs forbids nobody to add something, as nobody takes that for signed.
-    ChangeLimits limits{.liberty = Liberty::Comment};
+    ChangeLimits limits;
+    limits.liberty = Liberty::Comment;
     for (QPDFObjectHandle reference : values_under(signature, "/Reference")) {
         QPDFObjectHandle method = reference.getKeyIfDict("/TransformMethod");
         QPDFObjectHandle parameters = reference.getKeyIfDict("/TransformParams");
