@@ -46,6 +46,9 @@ inline int lightness_at(const Image& picture, const Pixel& pixel) {
 // A difference that nobody sees, of 255.
 constexpr int invisible_step = 8;
 
+// As much as the noise of photographs, beside which nobody notices it either.
+constexpr int noise_step = 24;
+
 inline bool differ_at(const Image& one, const Image& other, const Pixel& pixel,
                       int step = invisible_step) {
     return !std::equal(colours_at(one, pixel), colours_at(one, pixel) + 3, colours_at(other, pixel),

@@ -128,24 +128,16 @@ std::vector<PixelBox> marked_boxes(const PrintedPart& part) {
     const PixelSums print(width, height, [&](int x, int y) {
         return part.print[static_cast<std::size_t>(y) * paper.width + static_cast<std::size_t>(x)];
     });
-    // Some pale dots are nothing that people see.
     const PixelSums news(width, height, [&](int x, int y) {
-        constexpr int plain_step = 64, plain_weight = 1000;
-        const auto is_new = [&](int step) {
-            return differ_at(part.seen, part.after, {x, y}, step);
-        };
-        return is_new(plain_step) ? plain_weight : is_new(invisible_step);
+        return differ_at(part.seen, part.after, {x, y}, noise_step);
     });
-    const auto is_seen = [&](const Pixel& pixel) {
-        const auto [weight, count] = news.around(pixel.x, pixel.y, stroke);
-        return 2 * weight > count;
-    };
     const auto print_in = [&](const PixelBox& box) {
         return print.within(box.left, box.top, box.right, box.bottom).total;
     };
     const auto is_marked = [&](const Pixel& pixel) {
         return differ_at(paper, part.marks, pixel) &&
-               (is_seen(pixel) || print.around(pixel.x, pixel.y, 2 * row_height).total == 0);
+               (news.around(pixel.x, pixel.y, stroke).total > 0 ||
+                print.around(pixel.x, pixel.y, 2 * row_height).total == 0);
     };
     std::vector<PixelBox> boxes;
     for (int top = 0; top < height; top += row_height) {

@@ -82,16 +82,16 @@ PdfiumDocument& signed_pages(SignedLook& look) {
 }
 
 // Whether somebody can see more on the page itself than its signed look shows, with what came later
-// in its places.
-bool hides_something(EngineDocument& document, std::size_t page, float scale) {
+// in its places. Only differences of more than `step` count.
+bool hides_something(EngineDocument& document, std::size_t page, float scale, int step) {
     SignedLook& look = document.choice<SignedLook>();
     for (int time = 0; time < most_drawings; ++time) {
         PngCanvas shown = render_page(signed_pages(look), page, scale);
         const PngCanvas present = render_page(document.pdfium(), page, scale);
         if (shown.width() != present.width() || shown.height() != present.height()) return false;
         copy_later_places(document, page, present, shown, scale, {});
-        if (std::ranges::equal(shown.rows(), present.rows(), [](int one, int other) {
-                return std::abs(one - other) <= invisible_step;
+        if (std::ranges::equal(shown.rows(), present.rows(), [step](int one, int other) {
+                return std::abs(one - other) <= step;
             })) {
             return false;
         }
@@ -108,7 +108,7 @@ void show(Engine& engine, const std::string& document_id, const SignedLook& look
 
 // Whether that is so on one of these pages.
 bool hides_something(Engine& engine, const std::string& document_id,
-                     const std::vector<std::size_t>& pages) {
+                     const std::vector<std::size_t>& pages, int step) {
     // One that no file can foresee.
     std::random_device chance;
     const float scale = std::uniform_real_distribution<float>(0.8F, 2.5F)(chance);
@@ -117,10 +117,10 @@ bool hides_something(Engine& engine, const std::string& document_id,
         if (is_found) return;
         const bool hides = engine.request_apart(
             RequestKind::RenderPage, document_id, "Failed to render this page.",
-            [](EngineDocument& document, std::size_t index, float pixels_per_point) {
-                return hides_something(document, index, pixels_per_point);
+            [](EngineDocument& document, std::size_t index, float pixels_per_point, int least) {
+                return hides_something(document, index, pixels_per_point, least);
             },
-            pages[i], scale);
+            pages[i], scale, step);
         if (hides) is_found = true;
     });
     return is_found;
@@ -135,7 +135,10 @@ bool show_as_signed(Engine& engine, const std::string& document_id, ShownFile st
         pages.insert(place.page);
     show(engine, document_id,
          {std::make_shared<const ShownFile>(std::move(state)), std::move(later), nullptr});
-    if (!hides_something(engine, document_id, {pages.begin(), pages.end()})) return true;
+    // At another size than that at which the places were found, noise looks a little different.
+    constexpr int unmarked_step = noise_step + invisible_step;
+    if (!hides_something(engine, document_id, {pages.begin(), pages.end()}, unmarked_step))
+        return true;
     show(engine, document_id, {});
     return false;
 }
@@ -158,7 +161,7 @@ bool shows_same_pages(Engine& engine, const std::string& document_id, const Shar
         engine.request(RequestKind::RenderPage, document_id,
                        [](EngineDocument& document) { return document.choice<SignedLook>(); });
     show(engine, document_id, {other, {}, nullptr});
-    const bool is_same = !hides_something(engine, document_id, pages);
+    const bool is_same = !hides_something(engine, document_id, pages, invisible_step);
     show(engine, document_id, former);
     return is_same;
 }
