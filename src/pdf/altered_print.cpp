@@ -83,8 +83,8 @@ class Judge {
             if (place.addition.kind == Kind::Field && place.options.empty())
                 values_.push_back(seen);
             if (place.addition.kind == Kind::Comment &&
-                !lines_within(present.lines, place.box).empty())
-                words_.push_back(seen);
+                (!place.is_marker || !lines_within(present.lines, place.box).empty()))
+                notes_.push_back(seen);
         }
     }
 
@@ -210,7 +210,7 @@ class Judge {
                 });
         };
         return std::ranges::any_of(values_, is_changed_in) ||
-               (sign.kind == Sign::Kind::Digit && std::ranges::any_of(words_, is_changed_in));
+               (sign.kind == Sign::Kind::Digit && std::ranges::any_of(notes_, is_changed_in));
     }
 
     // By somebody for whom there was no place. People write over words, but a digit could become
@@ -266,7 +266,7 @@ class Judge {
     Ink ink_;
     PixelSums paint_;
     std::vector<PixelSums> news_;           // of each colour of marks, with faint ones
-    std::vector<PixelBox> values_, words_;  // of fields and of comments
+    std::vector<PixelBox> values_, notes_;  // of fields and of comments
 };
 
 // Each letter makes way for the colour that stands beside it.

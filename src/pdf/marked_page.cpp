@@ -1,6 +1,7 @@
 #include "marked_page.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/app_error.h"
 #include "morvel/changes/annotation_changes.h"
@@ -116,6 +117,12 @@ void note_former(LaterPlace& place, QPDFObjectHandle former) {
     place.others.is_clear &= has_look || is_place_to_write(former);
 }
 
+bool is_marker(QPDFObjectHandle annotation) {
+    static const std::set<std::string> markers{"/Highlight", "/Underline", "/Squiggly",
+                                               "/StrikeOut"};
+    return markers.contains(annotation.getKey("/Subtype").unparseResolved());
+}
+
 // Boxes have the looks of all their states when they are signed.
 bool is_signed_look(QPDFObjectHandle look, QPDFObjectHandle former) {
     std::vector<QPDFObjectHandle> looks{former.getKeyIfDict("/AP").getKeyIfDict("/N")};
@@ -155,6 +162,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         place.rect = shown_place(annotation, rect->normalised(), sheet);
         place.addition = addition_of(annotation);
         place.is_foreseen = look.is_foreseen;
+        place.is_marker = is_marker(annotation);
         place.others = other_readers_of(annotation);
         place.addition.is_unclear = !place.others.show_alike;
         place.has_signed_look = is_signed_look(shown, former);

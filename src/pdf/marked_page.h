@@ -20,6 +20,7 @@ struct LaterPlace {
     bool got_words = false;
     bool has_signed_look = false;  // which was not shown then
     std::string options = {};      // of a list of which people see several, without blanks
+    bool is_marker = false;        // which lies on words by its nature
     bool has_script = false;       // of the form, which can write in it
     double cells = 1;              // side by side, each for a letter
 };

@@ -81,20 +81,37 @@ PdfiumDocument& signed_pages(SignedLook& look) {
     return *look.pages;
 }
 
+// Beside signed print, noise and pale dots are not marked, see SignedPages. At some sizes such a
+// dot is drawn as a whole pixel, and takes that much of a letter away.
+bool differ(const PngCanvas& one, const PngCanvas& other, bool has_marks) {
+    const int step = has_marks ? noise_step + invisible_step : invisible_step;
+    const ImageView a = one.view(), b = other.view();
+    const auto is_other = [&](std::size_t x, std::size_t y) {
+        const std::uint8_t *left = a.pixels + y * a.stride + 3 * x,
+                           *right = b.pixels + y * b.stride + 3 * x;
+        return !std::equal(left, left + 3, right,
+                           [&](int p, int q) { return std::abs(p - q) <= step; });
+    };
+    for (std::size_t y = 0; y < a.height; ++y) {
+        for (std::size_t x = 0; x < a.width; ++x) {
+            if (is_other(x, y) && (!has_marks || (x + 1 < a.width && is_other(x + 1, y)) ||
+                                   (y + 1 < a.height && is_other(x, y + 1))))
+                return true;
+        }
+    }
+    return false;
+}
+
 // Whether somebody can see more on the page itself than its signed look shows, with what came later
-// in its places. Only differences of more than `step` count.
-bool hides_something(EngineDocument& document, std::size_t page, float scale, int step) {
+// in its places.
+bool hides_something(EngineDocument& document, std::size_t page, float scale, bool has_marks) {
     SignedLook& look = document.choice<SignedLook>();
     for (int time = 0; time < most_drawings; ++time) {
         PngCanvas shown = render_page(signed_pages(look), page, scale);
         const PngCanvas present = render_page(document.pdfium(), page, scale);
         if (shown.width() != present.width() || shown.height() != present.height()) return false;
         copy_later_places(document, page, present, shown, scale, {});
-        if (std::ranges::equal(shown.rows(), present.rows(), [step](int one, int other) {
-                return std::abs(one - other) <= step;
-            })) {
-            return false;
-        }
+        if (!differ(shown, present, has_marks)) return false;
     }
     return true;
 }
@@ -108,7 +125,7 @@ void show(Engine& engine, const std::string& document_id, const SignedLook& look
 
 // Whether that is so on one of these pages.
 bool hides_something(Engine& engine, const std::string& document_id,
-                     const std::vector<std::size_t>& pages, int step) {
+                     const std::vector<std::size_t>& pages, bool has_marks) {
     // One that no file can foresee.
     std::random_device chance;
     const float scale = std::uniform_real_distribution<float>(0.8F, 2.5F)(chance);
@@ -117,10 +134,11 @@ bool hides_something(Engine& engine, const std::string& document_id,
         if (is_found) return;
         const bool hides = engine.request_apart(
             RequestKind::RenderPage, document_id, "Failed to render this page.",
-            [](EngineDocument& document, std::size_t index, float pixels_per_point, int least) {
-                return hides_something(document, index, pixels_per_point, least);
+            [](EngineDocument& document, std::size_t index, float pixels_per_point,
+               bool is_marked) {
+                return hides_something(document, index, pixels_per_point, is_marked);
             },
-            pages[i], scale, step);
+            pages[i], scale, has_marks);
         if (hides) is_found = true;
     });
     return is_found;
@@ -135,10 +153,7 @@ bool show_as_signed(Engine& engine, const std::string& document_id, ShownFile st
         pages.insert(place.page);
     show(engine, document_id,
          {std::make_shared<const ShownFile>(std::move(state)), std::move(later), nullptr});
-    // At another size than that at which the places were found, noise looks a little different.
-    constexpr int unmarked_step = noise_step + invisible_step;
-    if (!hides_something(engine, document_id, {pages.begin(), pages.end()}, unmarked_step))
-        return true;
+    if (!hides_something(engine, document_id, {pages.begin(), pages.end()}, true)) return true;
     show(engine, document_id, {});
     return false;
 }
@@ -161,7 +176,7 @@ bool shows_same_pages(Engine& engine, const std::string& document_id, const Shar
         engine.request(RequestKind::RenderPage, document_id,
                        [](EngineDocument& document) { return document.choice<SignedLook>(); });
     show(engine, document_id, {other, {}, nullptr});
-    const bool is_same = !hides_something(engine, document_id, pages, invisible_step);
+    const bool is_same = !hides_something(engine, document_id, pages, false);
     show(engine, document_id, former);
     return is_same;
 }
