@@ -82,9 +82,9 @@ class Judge {
             const PixelBox seen = place.box.intersected(area_);
             if (place.addition.kind == Kind::Field && place.options.empty())
                 values_.push_back(seen);
-            if (place.addition.kind == Kind::Comment &&
-                (!place.is_marker || !lines_within(present.lines, place.box).empty()))
-                notes_.push_back(seen);
+            if (place.addition.kind != Kind::Comment) continue;
+            if (!place.is_marker) notes_.push_back(seen);
+            if (!lines_within(present.lines, place.box).empty()) words_.push_back(seen);
         }
     }
 
@@ -201,16 +201,19 @@ class Judge {
     }
 
     // Pens cross names and markers lie on words, but nobody may put a value on print or write into
-    // a number.
+    // a number: a short stroke makes an 8 of a 3.
     bool is_written_on(const Sign& sign) const {
-        const auto is_changed_in = [&](const PixelBox& place) {
-            return std::ranges::any_of(
-                pixels_in(sign.inside.intersected(place)), [&](const Pixel& pixel) {
-                    return differ_at(page_.before, page_.after, pixel, strong_step);
-                });
+        const auto is_changed = [&](const PixelBox& box, std::span<const PixelBox> places) {
+            return std::ranges::any_of(places, [&](const PixelBox& place) {
+                return std::ranges::any_of(
+                    pixels_in(box.intersected(place)), [&](const Pixel& pixel) {
+                        return differ_at(page_.before, page_.after, pixel, strong_step);
+                    });
+            });
         };
-        return std::ranges::any_of(values_, is_changed_in) ||
-               (sign.kind == Sign::Kind::Digit && std::ranges::any_of(notes_, is_changed_in));
+        return is_changed(sign.inside, values_) ||
+               (sign.kind == Sign::Kind::Digit &&
+                (is_changed(sign.box, notes_) || is_changed(sign.inside, words_)));
     }
 
     // By somebody for whom there was no place. People write over words, but a digit could become
@@ -265,8 +268,8 @@ class Judge {
     PixelBox area_;
     Ink ink_;
     PixelSums paint_;
-    std::vector<PixelSums> news_;           // of each colour of marks, with faint ones
-    std::vector<PixelBox> values_, notes_;  // of fields and of comments
+    std::vector<PixelSums> news_;                   // of each colour of marks, with faint ones
+    std::vector<PixelBox> values_, notes_, words_;  // of fields and of comments
 };
 
 // Each letter makes way for the colour that stands beside it.
