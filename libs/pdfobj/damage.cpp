@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/deflate.h"
+#include "base/images/jpeg.h"
 #include "base/parallel.h"
 #include "number_room.h"
 #include "object_streams.h"
@@ -35,6 +36,17 @@ std::size_t end_of_samples(std::string_view jpeg, std::size_t at) {
     return jpeg.size();
 }
 
+// Zeros stand for overwritten samples or for a plain ground: only decoding tells, which takes long.
+bool has_lost_samples(std::string_view jpeg) {
+    constexpr char zeros[64] = {};
+    if (jpeg.find(std::string_view(zeros, sizeof zeros)) == jpeg.npos) return false;
+    try {
+        return !images::decode_jpeg_samples(as_bytes(jpeg), 1).is_whole;
+    } catch (const ImageError&) {
+        return false;  // of a kind that is not decoded here
+    }
+}
+
 Packed check_jpeg(std::string_view jpeg) {
     const auto byte = [&](std::size_t at) { return static_cast<std::uint8_t>(jpeg[at]); };
     std::size_t at = 2;
@@ -45,7 +57,7 @@ Packed check_jpeg(std::string_view jpeg) {
         at += kind == 0xff ? 1 : 2 + (byte(at + 2) << 8 | byte(at + 3));
         if (kind == 0xda) at = end_of_samples(jpeg, at);
     }
-    return Packed::Unproven;
+    return has_lost_samples(jpeg) ? Packed::Broken : Packed::Unproven;
 }
 
 constexpr std::size_t block = 512;  // of disks and transfers

@@ -123,13 +123,16 @@ bool PlainContent::takes(const Operation& operation) {
     });
     end_ = operation.end;
     if (!is_alone || !has_its_operands(operation) || !may_stand_here(name)) return false;
-    // Not all readers draw the ends of a line that goes nowhere.
-    if (name == "J") has_line_ends_ |= operation.operands[0] != "0";
-    const std::vector<double> point = number_operands(operation.operands);
-    const std::vector<double> begin =
-        std::exchange(begin_, name == "m" ? point : decltype(point)());
-    const bool goes_nowhere = name == "h" || (name == "l" && begin == point);
-    if (has_line_ends_ && !begin.empty() && goes_nowhere) return false;
+    // Not all readers draw the square ends of a line that goes nowhere, or any ends of a closed
+    // one.
+    if (name == "J") line_ends_ = std::max(line_ends_, operation.operands[0][0]);
+    if (name == "m" || !begin_.empty()) {
+        const std::vector<double> point = number_operands(operation.operands);
+        const bool goes_nowhere = (name == "h" && line_ends_ > '0') ||
+                                  (name == "l" && begin_ == point && line_ends_ > '1');
+        begin_ = name == "m" ? point : std::vector<double>();
+        if (goes_nowhere) return false;
+    }
     if (name == "q") ++depth_;
     if (name == "Q") --depth_;
     if (where_ == Place::SavedText && name == "Q")

@@ -32,7 +32,7 @@ class PlainContent {
     std::size_t depth_ = 0;  // of states that were saved
     Place where_ = Place::Page;
     std::vector<double> begin_;  // of a path that has nothing else yet
-    bool has_line_ends_ = false;
+    char line_ends_ = '0';       // the widest so far
 };
 
 }  // namespace orvan::pdfobj

@@ -18,15 +18,23 @@ namespace orvan::pdfobj {
 
 namespace {
 
-// Beside what nobody draws. Programs mark entries of their own: "PTEX.FileName".
+constexpr std::string_view of_pictures =
+    "/Width /Height /ImageMask /BitsPerComponent /Interpolate /ColorSpace /Intent /SMask /Mask "
+    "/Decode /Matte /OC";
+constexpr std::string_view of_forms = "/FormType /BBox /Matrix /Resources /Group /OC";
+
+// Or nobody draws it. Programs mark entries of their own: "PTEX.FileName".
+bool is_known(std::string_view key, std::string_view known) {
+    return has_word(known, key) || key.find_first_of(".:_") != std::string::npos ||
+           has_word(
+               "/Type /Subtype /Length /Filter /DecodeParms /Name /Metadata /StructParent "
+               "/StructParents /LastModified /PieceInfo /ID /OPI /DL",
+               key);
+}
+
 bool has_only(const QpdfEntries& entries, std::string_view known) {
-    constexpr std::string_view unseen =
-        "/Type /Subtype /Length /Filter /DecodeParms /Name /Metadata /StructParent /StructParents "
-        "/LastModified /PieceInfo /ID /OPI /ImageName /ColorTransform";
-    return std::ranges::all_of(entries, [&](const auto& entry) {
-        return has_word(known, entry.first) || has_word(unseen, entry.first) ||
-               entry.first.find_first_of(".:_") != std::string::npos;
-    });
+    return std::ranges::all_of(entries,
+                               [&](const auto& entry) { return is_known(entry.first, known); });
 }
 
 bool is_one_of(QPDFObjectHandle name, std::string_view names) {
@@ -101,10 +109,7 @@ bool is_plain_picture(PackedStream picture) {
     QPDFObjectHandle space = entry(picture.entries, "/ColorSpace");
     const std::string stencil = entry(picture.entries, "/ImageMask").unparseResolved();
     const auto parts = stencil == "true" ? 1 : colour_parts(space);
-    if (!has_only(picture.entries,
-                  "/Width /Height /ImageMask /BitsPerComponent /Interpolate /ColorSpace /Intent "
-                  "/Matte /OC") ||
-        !has_word("true false null", stencil) ||
+    if (!has_only(picture.entries, of_pictures) || !has_word("true false null", stencil) ||
         (!veil.isNull() && !is_plain_mask(veil, "/ColorSpace", "/DeviceGray")) ||
         (veil.isNull() && mask.isStream() && !is_plain_mask(mask, "/ImageMask", "true")))
         return false;
@@ -150,8 +155,7 @@ bool leads_to(QPDFObjectHandle resources, ObjectId drawing, ObjectSet& seen) {
 bool is_plain_form(QPDFObjectHandle form) {
     QPDFObjectHandle entries = form.getDict(), matrix = entries.getKey("/Matrix");
     ObjectSet seen;
-    return form.isFormXObject() &&
-           has_only(entries.getDictAsMap(), "/FormType /BBox /Matrix /Resources /Group /OC") &&
+    return form.isFormXObject() && has_only(entries.getDictAsMap(), of_forms) &&
            are_numbers(entries.getKey("/BBox"), 4) && (matrix.isNull() || are_numbers(matrix, 6)) &&
            !leads_to(entries.getKey("/Resources"), id_of(form), seen);
 }
@@ -246,6 +250,18 @@ bool is_plain_font(QPDFObjectHandle font) {
 }
 
 }  // namespace
+
+bool drop_unknown_entries(QPDFObjectHandle drawing) {
+    QPDFObjectHandle entries = drawing.getDict();
+    const bool is_picture = is_one_of(entries.getKey("/Subtype"), "/Image");
+    bool has_changed = false;
+    for (const std::string& key : entries.getKeys()) {
+        if (is_known(key, is_picture ? of_pictures : of_forms)) continue;
+        entries.removeKey(key);
+        has_changed = true;
+    }
+    return has_changed;
+}
 
 std::optional<std::size_t> colour_parts(QPDFObjectHandle space, int depth) {
     constexpr int deepest = 4;

@@ -18,6 +18,9 @@ namespace orvan::pdfobj {
 // Whether a thing in a group of resources, "/Font" or another, is of that form.
 bool is_plain_resource(std::string_view group, QPDFObjectHandle thing);
 
+// Takes out of a picture or a form what only some readers know. False when there is nothing such.
+bool drop_unknown_entries(QPDFObjectHandle drawing);
+
 // How many numbers a colour has in this space; none when readers see different colours there.
 std::optional<std::size_t> colour_parts(QPDFObjectHandle space, int depth = 0);
 

@@ -71,11 +71,11 @@ SharedBytes written_as_shown(pdf::Engine& engine, const std::string& document_id
             const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
             is_damaged = document.has_lost_table();
             is_ambiguous = !pdfobj::has_plain_page_tree(document) || !looks_alike_to_all(document);
-            const bool is_odd =
-                pdfobj::settle_drawings(document) | pdfobj::settle_comments(document);
-            const bool has_new_layers = pdfobj::settle_layers(document);
-            is_ambiguous |= is_odd || has_new_layers || pdfobj::hides_fields(document);
-            has_new_pages = pdfobj::settle_pages(document) || is_odd || has_new_layers;
+            bool is_odd = pdfobj::settle_drawings(document) | pdfobj::settle_comments(document);
+            has_new_pages = pdfobj::settle_pages(document);
+            is_odd |= pdfobj::settle_layers(document);
+            has_new_pages |= is_odd;
+            is_ambiguous |= is_odd || pdfobj::hides_fields(document);
             const bool has_new_notes = !is_signed && pdfobj::settle_annotations(document);
             if (has_new_pages || has_new_notes) plain = pdfobj::write_document(document);
         },

@@ -1029,18 +1029,32 @@ TEST_F(ApplyRedactions, DrawnFontsTellNothingOfTallLetters) {
     EXPECT_NE(file.find("/Type3"), std::string::npos);
 }
 
-// Such as an envelope before an address.
-TEST_F(ApplyRedactions, DrawnPicturesDoNotTurnIntoLetters) {
-    open("BT /F 10 Tf 60 700 Td <00> Tj /H 10 Tf (mail) Tj 0 -50 Td (gone) Tj ET",
-         {"<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 0"
-          "/LastChar 0/Widths[1]/Encoding<</Differences[0/a0]>>/CharProcs<</a0 8 0 R>>>>",
-          stream_object("1 0 0 0 1 1 d1 0 0 1 1 re f"),
-          "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"},
-         "/Resources<</Font<</F 7 0 R/H 9 0 R>>>>");
-    ASSERT_EQ(apply(50, 640, 150, 665), "done");
-    unpacked();
-    EXPECT_EQ(pages_of(out).find('!'), std::string::npos);
-    EXPECT_NE(pages_of(out).find("mail"), std::string::npos);
+// Such as an envelope before an address, or the parts of a large bracket.
+TEST_F(ApplyRedactions, WhatStandsForNoLetterDoesNotTurnIntoOne) {
+    const Bytes font = read_file("/usr/share/fonts/opentype/urw-base35/NimbusSans-Regular.otf");
+    std::string program(as_text(fonts::Font(font).table("CFF ").bytes()));
+    const std::string name = "filledrect";
+    program.replace(program.find(name), name.size(), "bracketend");  // which nobody knows
+    const std::vector<std::string> cases[] = {
+        {"<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 0"
+         "/LastChar 0/Widths[1]/Encoding<</Differences[0/a0]>>/CharProcs<</a0 8 0 R>>>>",
+         stream_object("1 0 0 0 1 1 d1 0 0 1 1 re f")},
+        {"<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Parts/FirstChar 0/LastChar 0/Widths[500]"
+         "/Encoding<</Differences[0/bracketend]>>/FontDescriptor 10 0 R>>",
+         stream_object(program, "/Subtype/Type1C")},
+    };
+    for (std::vector<std::string> objects : cases) {
+        objects.insert(objects.end(),
+                       {"<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+                        "<</Type/FontDescriptor/FontName/ABCDEF+Parts/Flags 4/FontBBox[0 0 999 999]"
+                        "/ItalicAngle 0/Ascent 900/Descent -200/StemV 80/FontFile3 8 0 R>>"});
+        open("BT /F 10 Tf 60 700 Td <00> Tj /H 10 Tf (mail) Tj 0 -50 Td (gone) Tj ET", objects,
+             "/Resources<</Font<</F 7 0 R/H 9 0 R>>>>");
+        ASSERT_EQ(apply(50, 640, 150, 665), "done");
+        unpacked();
+        EXPECT_EQ(pages_of(out).find('!'), std::string::npos) << objects.front();
+        EXPECT_NE(pages_of(out).find("mail"), std::string::npos);
+    }
 }
 
 // Office programs count letters as a text first uses them: "Vuk Pavic" would be left as " Pavic".

@@ -4,6 +4,7 @@
 
 #include "base/deflate.h"
 #include "base/file.h"
+#include "base/images/jpeg.h"
 #include "pages/page_geometry.h"
 #include "pdf/handlers/opening.h"
 #include "pdfobj/page_tree.h"
@@ -126,6 +127,13 @@ TEST_F(SavingTest, WhatIsLostOfPackedDataIsTold) {
     std::string hit = whole;
     hit.replace(whole.size() / 2, 4, "hits");
     const std::string jpeg("\xff\xd8\xff\xda\0\2 samples \xff\0", 16);
+    Bytes pixels(256 * 256);
+    for (std::size_t i = 0; i < pixels.size(); ++i)
+        pixels[i] = static_cast<std::uint8_t>(i * i / 7);
+    const std::string photo(
+        as_text(images::encode_jpeg({256, 256, 1, 256, pixels.data()}, {.quality = 75})));
+    std::string overwritten_photo = photo;
+    overwritten_photo.replace(photo.size() / 2, 200, 200, '\0');
     const struct {
         std::string data;
         FileLoss loss;
@@ -139,6 +147,8 @@ TEST_F(SavingTest, WhatIsLostOfPackedDataIsTold) {
         {front + "hits", FileLoss::Parts},
         {jpeg, FileLoss::None, "DCT"},
         {jpeg + "\xffhit", FileLoss::Parts, "DCT"},
+        {photo, FileLoss::None, "DCT"},
+        {overwritten_photo, FileLoss::Parts, "DCT"},
     };
     for (const auto& [data, loss, filter] : cases) {
         open(share(

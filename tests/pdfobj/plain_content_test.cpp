@@ -19,6 +19,7 @@ TEST(PlainContent, TakesWhatStandsInTheStandard) {
              "BT /F1 12 Tf 1 0 0 1 9 9 Tm [(a\\)) -20.5 <0041 0a>]TJ T* (b) ' ET",
              "/P <</MCID 0/T(x)>> BDC BT (a) Tj ET EMC",
              "0 0 m 9 9 l 1 0 0 RG 2 w S [3 1] 0 d 0 0 9 9 re W n",
+             "0 0 m h S 1 J 9 9 m 9 9 l S",
              "% a comment\n/Cs1 cs .5 scn /P1 scn",
              "BI /W 1/H 1/CS/G/BPC 8 ID x EI",
          })
@@ -45,6 +46,8 @@ TEST(PlainContent, RefusesWhatReadersTakeInDifferentWays) {
              "0000000000000000000000000000000000000000000000000000000000000000000000000000000"
              "000000000000000000000000000000000000000000000000001 w",
              "[-3] 0 d",
+             "[0 0] 0 d",
+             "2 J 9 9 m 9 9 l S",
              "8 Tr",
              "Q",
              "q ) Q",

@@ -53,6 +53,13 @@ class JpegReader {
         }
     }
 
+    // Asked last.
+    bool was_whole() {
+        if (setjmp(errors_.return_point)) return false;
+        jpeg_finish_decompress(&jpeg_);
+        return errors_.num_warnings == 0;
+    }
+
     bool has_adobe_marker() const { return jpeg_.saw_Adobe_marker; }
 
   private:
@@ -157,6 +164,7 @@ JpegSamples decode_jpeg_samples(ByteView file, std::uint32_t eighths) {
     const auto [width, height, channels] = reader.header();
     JpegSamples jpeg{make_image(width, height, channels), reader.has_adobe_marker()};
     reader.read_pixels(jpeg.image);
+    jpeg.is_whole = reader.was_whole();
     return jpeg;
 }
 

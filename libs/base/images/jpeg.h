@@ -10,6 +10,7 @@ struct JpegSamples {
     Image image;  // 1 channel grey, 3 RGB, 4 CMYK (not RGBA)
     // Programs that write this marker store CMYK inverted: 255 is no ink.
     bool has_adobe_marker = false;
+    bool is_whole = true;  // all of the data made sense
 };
 
 struct JpegHeader {

@@ -13,7 +13,9 @@ struct JpegErrors : jpeg_error_mgr {
     JpegErrors() {
         jpeg_std_error(this);
         error_exit = fail;
-        emit_message = [](j_common_ptr, int) {};
+        emit_message = [](j_common_ptr jpeg, int level) {
+            if (level < 0) ++jpeg->err->num_warnings;
+        };
     }
 
     [[noreturn]] static void fail(j_common_ptr jpeg) {

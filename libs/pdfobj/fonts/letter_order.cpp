@@ -368,11 +368,13 @@ class Letters {
         }
         std::uint32_t next = '!', next_silent = 1;
         const auto free_code = [&](const Letter& letter) {
-            // Readers take the code of a picture that stands for no letter as one, if it is any.
+            // Readers take the code of what stands for no letter as one, if it is any. So pictures,
+            // and parts of large brackets that had none, must not get one.
             const auto is_blank = [](std::uint32_t code) { return code >= '\t' && code <= '\r'; };
             while (next_silent < ' ' && (taken.contains(next_silent) || is_blank(next_silent)))
                 ++next_silent;
-            if (is_drawn_ && letter.text.empty() && next_silent < ' ') return next_silent;
+            const bool is_silent = letter.text.empty() && (is_drawn_ || letter.code < ' ');
+            if (is_silent && next_silent < ' ') return next_silent;
             // Some readers take these for a blank and a hyphen, whatever the font says.
             while (next <= 255 &&
                    (taken.contains(next) || next == 0x7F || next == 0xA0 || next == 0xAD))

@@ -157,7 +157,7 @@ bool is_packed_soundly(QPDFObjectHandle stream) {
     }
     const bool is_deflated = filters[0].name.isNameAndEquals("/FlateDecode");
     if (!is_picture(entries, filters.back())) {
-        constexpr std::size_t enough = 1 << 28;
+        constexpr std::size_t enough = 1 << 26;
         Bytes data;
         return filters.size() == 1 && is_deflated &&
                (append_decoded_data(data, stream, enough) || data.size() == enough);
@@ -220,6 +220,8 @@ bool settle_drawings(const Document& document) {
         if (!object.isStream() || document.is_locked(object)) continue;
         QPDFObjectHandle entries = object.getDict();
         if (is_drawn(entries)) has_changed |= settle_packing(entries);
+        if (is_one_of(entries.getKey("/Subtype"), {"/Form", "/Image"}))
+            has_changed |= drop_unknown_entries(object);
         if (object.isFormXObject() || entries.hasKey("/PatternType"))
             has_changed |= settle_drawing(object, entries.getKey("/Resources"), known);
     }
