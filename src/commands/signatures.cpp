@@ -7,6 +7,7 @@
 #include "documents.h"
 #include "forms/drawn_fields.h"
 #include "pdf/handlers/opening.h"
+#include "pdf/handlers/saving.h"
 #include "pdf/handlers/signed_look.h"
 #include "pdf/handlers/signed_pages.h"
 #include "portal_signing/preflight.h"
@@ -101,8 +102,9 @@ portal_signing::PreflightRequest read_preflight_request(const nlohmann::json& va
 }
 
 sign::SignedFile read_signed_file(AppState& state, const std::string& document_id) {
-    // What is shown is judged: others may have put another file in its place.
-    sign::SignedFile file{opened_file(state, document_id)};
+    // What is shown is judged, as a save would write it now: others may have put another file in
+    // its place.
+    sign::SignedFile file{pdf::engine_save_document(state.engine, document_id)};
     file.comparer = pdf::signed_pages_comparer(state.engine);
     // Whoever opened the document has given the password already.
     if (pdfobj::is_encrypted(file.bytes)) {

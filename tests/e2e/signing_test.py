@@ -50,17 +50,20 @@ def updated(pdf, objects):
 
 
 def signed_for_comments(folder):
-    """By Ana, who allows comments and nothing else."""
+    """By Ana, who allows comments and an answer."""
     make_certificate(folder / "keys")
     place, room = "[0 0000000000 0000000000 0000000000]", "0" * 8000
     pdf = with_table(
-        "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R]>>"
+        "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R 6 0 R]"
+        "/DR<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>"
         "/Perms<</DocMDP 5 0 R>>>> endobj\n2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
-        "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[4 0 R]>> endobj\n"
+        "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[4 0 R 6 0 R]>> endobj\n"
         "4 0 obj <</Type/Annot/Subtype/Widget/FT/Sig/T(a)/F 2/Rect[0 0 0 0]/V 5 0 R>> endobj\n"
         "5 0 obj <</Type/Sig/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached/Reference[<<"
         "/Type/SigRef/TransformMethod/DocMDP/TransformParams<</Type/TransformParams/P 3/V/1.2>>>>]"
-        f"/ByteRange{place}/Contents<{room}>>> endobj\ntrailer".encode())
+        f"/ByteRange{place}/Contents<{room}>>> endobj\n"
+        "6 0 obj <</Type/Annot/Subtype/Widget/FT/Tx/T(name)/F 4/Rect[100 700 300 720]/DA(/F 12 Tf 0 g)>> "
+        "endobj\ntrailer".encode())
     begin = pdf.index(room.encode()) - 1
     end = begin + len(room) + 2
     parts = f"[0 {begin:010} {end:010} {len(pdf) - end:010}]"
@@ -120,7 +123,7 @@ class Signing(WindowCase):
         page.click("tool-comments")
         page.click("draw-rectangle")
         self.desktop.drag((500, 350), (700, 420))
-        self.wait_for_finding("changed", "what you have drawn")
+        self.wait_for_finding("commented", "What came later is marked pink on page 1.")
         self.desktop.press("ctrl+z")
         self.wait_for_finding("unchanged", "signed by “Ana”")
 
@@ -139,11 +142,29 @@ class Signing(WindowCase):
         self.desktop.run(str(damaged))
         self.wait_for_finding("broken", "Not what “Ana” signed")
 
+    def test_an_answer_given_here_is_told_like_any_that_came_later(self):
+        signed = signed_for_comments(self.desktop.folder)
+        self.file.write_bytes(signed)
+        page = self.open(self.file)
+        self.wait_for_finding("unchanged", "signed by “Ana”")
+        page.wait('[data-field="name"]')
+        self.click_with_mouse('[data-field="name"]')
+        self.desktop.type("Mia")
+        self.desktop.press("ctrl+s")
+        self.wait_for_finding("filled", "What came later is marked pink on page 1.")
+        page.wait('.later-marks[aria-label="Added after “Ana” signed"]')
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertTrue(self.file.read_bytes().startswith(signed))
+        self.wait_for_finding("filled", "What came later is marked pink on page 1.")
+        self.desktop.press("Escape", "ctrl+z")
+        self.wait_for_finding("unchanged", "signed by “Ana”")
+        page.wait_gone(".later-marks")
+
     def test_a_point_that_came_later_is_plainly_marked(self):
         point = "<</Type/Annot/Subtype/Stamp/F 4/Rect[300 500 310 510]/AP<</N 8 0 R>>>>"
         look = ("<</Type/XObject/Subtype/Form/BBox[0 0 10 10]/Length 18>>"
                 "stream\n4.8 4.8 .4 .4 re f\nendstream")
-        page_with_point = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[4 0 R 7 0 R]>>"
+        page_with_point = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[4 0 R 6 0 R 7 0 R]>>"
         signed = signed_for_comments(self.desktop.folder)
         self.file.write_bytes(updated(signed, {3: page_with_point, 7: point, 8: look}))
         page = self.open(self.file)

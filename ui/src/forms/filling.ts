@@ -6,7 +6,6 @@ import { ofDocument } from '../documents/of-document';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { whyForbidden } from '../documents/permissions';
 import { checkOf } from '../signatures/checking';
-import { isSound, worstFinding } from '../signatures/judgement';
 import { isSigned } from '../signatures/signed';
 import type { TabStop } from '../viewer/layers';
 import { pointer, startPageTool } from '../viewer/page-tool';
@@ -70,15 +69,11 @@ export class Filling {
   /** Why nothing can be filled in here, if so. */
   get obstacle() {
     const listing = this.fields.listing.value;
-    if (isSigned(this.document) && !(listing?.isLeftOpen && this.#areSignaturesSound)) return text().isSigned;
+    // Signatures that do not hold would not count for what they leave open.
+    const isLeftOpen = () => listing?.isLeftOpen && checkOf(this.document).areSound.value;
+    if (isSigned(this.document) && !isLeftOpen()) return text().isSigned;
     if (listing?.isXfa) return text().isXfa;
     return whyForbidden(this.document, 'fillForms');
-  }
-
-  /** Others would not count for what they leave open. */
-  get #areSignaturesSound() {
-    const reports = checkOf(this.document).reports.value;
-    return reports !== undefined && isSound(worstFinding(reports));
   }
 
   /** Whether there is something to fill in. */

@@ -1,4 +1,4 @@
-import { type Signal, computed, signal } from '@preact/signals';
+import { type Signal, computed, effect, signal } from '@preact/signals';
 import { isFailure } from '../bridge/failure-text';
 import {
   type SignatureBox,
@@ -9,50 +9,78 @@ import {
 } from '../bridge/signatures';
 import { ofDocument } from '../documents/of-document';
 import type { OpenDocument } from '../documents/open-document';
+import { withRecordedDrawings } from '../drawings/annotated';
 import { currentViewer } from '../viewer/viewer-view';
 import { showTab } from '../workspace/places';
 import { asChanged, isSound, worstFinding } from './judgement';
 import { lastOfEach, unawareSigner } from './later';
 
-/** What is known of the signatures of a document, whose file is checked beside the reading. */
+/**
+ * What is known of the signatures of a document, which are checked beside the reading. The verdict is
+ * on the file that a save would write now, and is asked for anew with every change.
+ */
 export class SignatureCheck {
-  /** Of the document as it was opened, which is without what the user has drawn. */
-  #checked = signal<readonly SignatureReport[] | undefined>(undefined);
-  #isDrawnOn = computed(() => this.document.drawings.all.value.length > 0);
-  /** Of what the user sees; none until the signatures are checked. */
-  readonly reports = computed(() =>
-    this.#isDrawnOn.value ? this.#checked.value?.map(asChanged) : this.#checked.value,
-  );
+  #checked = signal<{ state: number; reports: readonly SignatureReport[] } | undefined>(undefined);
+  /** None until the signatures are checked, nor while it isn't known what became of an unchanged document. */
+  readonly reports = computed(() => {
+    const { state, reports } = this.#checked.value ?? {};
+    const isOutdated = state !== this.document.state;
+    return reports && isOutdated && worstFinding(reports) === 'unchanged' ? undefined : reports;
+  });
+  /** Also while a change is being checked. */
+  readonly areSound = computed(() => {
+    const { reports } = this.#checked.value ?? {};
+    return reports !== undefined && isSound(worstFinding(reports));
+  });
   /** Only by the user's own drawings: without them the document is the one that was signed. */
   readonly isChangedByDrawings = computed(
-    () =>
-      this.#isDrawnOn.value &&
-      this.#checked.value !== undefined &&
-      isSound(worstFinding(this.#checked.value)),
+    () => this.reports.value !== undefined && !this.areSound.value && this.#isWhole === true,
   );
   readonly failure = signal<unknown>(undefined);
   readonly boxes = signal<readonly SignatureBox[]>([]);
   /** The field name of the one that is looked at. */
   readonly chosen: Signal<string | undefined> = signal(undefined);
+  /** Whether others see no more than the signed pages that are shown here, once these are. */
+  #isWhole?: boolean;
+  #isRunning = false;
 
   constructor(private document: OpenDocument) {
-    void this.run();
+    effect(() => {
+      if (document.state !== this.#checked.peek()?.state) void this.#run();
+    });
   }
 
-  async run() {
+  again() {
     this.#checked.value = undefined;
+    this.#isWhole = undefined;
+    return this.#run();
+  }
+
+  async #run() {
+    if (this.#isRunning) return;
+    this.#isRunning = true;
+    let state: number;
+    do {
+      state = this.document.state;
+      await this.#check(state);
+    } while (state !== this.document.state);
+    this.#isRunning = false;
+  }
+
+  async #check(state: number) {
     this.failure.value = undefined;
-    const { id } = this.document;
     // Where they are is no reason to keep quiet about what they are worth.
-    listSignatureBoxes(id).then((boxes) => (this.boxes.value = boxes), () => {});
+    listSignatureBoxes(this.document.id).then((boxes) => (this.boxes.value = boxes), () => {});
     try {
-      const reports = (await validateSignatures(id)).signatures;
-      const isWhole = !isSound(worstFinding(reports)) || (await this.#showAsSigned(reports));
-      this.#checked.value = isWhole ? reports : reports.map(asChanged);
+      const { signatures } = await withRecordedDrawings(this.document, (id) => validateSignatures(id));
+      if (isSound(worstFinding(signatures))) this.#isWhole ??= await this.#showAsSigned(signatures);
+      const reports = this.#isWhole === false ? signatures.map(asChanged) : signatures;
+      this.#checked.value = { state, reports };
     } catch (failure) {
       // Fields whose signatures are empty: nothing went wrong, there is just nothing to check.
-      if (isFailure(failure, 'NoSignatures')) this.#checked.value = [];
-      else this.failure.value = failure;
+      const isEmpty = isFailure(failure, 'NoSignatures');
+      this.#checked.value = isEmpty ? { state, reports: [] } : undefined;
+      if (!isEmpty) this.failure.value = failure;
     }
   }
 

@@ -35,7 +35,7 @@ export function SignaturesPanel({ document }: { document: OpenDocument }) {
       {check.reports.value?.length === 0 && <p class="failure">{text().unreadable}</p>}
       {!check.reports.value && failure === undefined && <p class="quiet">{text().checking}</p>}
       {failure !== undefined && <p class="failure">{failureText(failure)}</p>}
-      <Button kind="outlined" onClick={() => void check.run()}>
+      <Button kind="outlined" onClick={() => void check.again()}>
         {text().checkAgain}
       </Button>
     </div>
