@@ -67,6 +67,8 @@ class Judge {
     Judge(std::span<const LaterPlace> places, const PrintedPart& page, const LoneLooks& present)
         : places_(places),
           page_(page),
+          looks_(present.picture),
+          strokes_(present.picture, page.scale),
           area_(area_of(page.before)),
           ink_(page.before, page.scale),
           paint_(area_.width(), area_.height(), [&](int x, int y) {
@@ -196,8 +198,17 @@ class Judge {
     bool is_hidden(const PixelBox& sign) const {
         return ink_.has_many(sign, [&](const Pixel& pixel) {
             const auto [total, count] = paint_.around(pixel.x, pixel.y, pixels(paint_size / 2));
-            return total == count || ink_.is_faded(page_.after, pixel);
+            return total == count || ink_.is_faded(page_.after, pixel) || is_drowned(pixel);
         });
+    }
+
+    // In the colour of a marker that lies on it.
+    bool is_drowned(const Pixel& pixel) const {
+        const int ground = lightness_at(looks_, pixel);
+        return ground < 255 - tint_step && !strokes_.is_thin(pixel) &&
+               paint_.around(pixel.x, pixel.y, 0).total == 0 &&
+               4 * std::abs(lightness_at(page_.after, pixel) - ground) <
+                   255 - lightness_at(page_.before, pixel);
     }
 
     // Pens cross names and markers lie on words, but nobody may put a value on print or write into
@@ -265,6 +276,8 @@ class Judge {
 
     std::span<const LaterPlace> places_;
     const PrintedPart& page_;
+    const Image& looks_;  // on white
+    Ink strokes_;         // of the looks
     PixelBox area_;
     Ink ink_;
     PixelSums paint_;

@@ -47,6 +47,20 @@ class Ink {
                (std::abs(step) > strong_step || is_thin(pixel));
     }
 
+    // Differs from what lies on both sides.
+    bool is_thin(const Pixel& pixel) const {
+        const int reach = pixels(2 * paint_size), own = lightness_at(picture_, pixel);
+        for (const auto& [right, down] : {std::pair(reach, 0), std::pair(0, reach)}) {
+            const Pixel one{pixel.x - right, pixel.y - down},
+                other{pixel.x + right, pixel.y + down};
+            if (!area_.holds(one.x, one.y) || !area_.holds(other.x, other.y)) continue;
+            const auto [less, more] = std::minmax(
+                {lightness_at(picture_, one) - own, lightness_at(picture_, other) - own});
+            if (less >= tint_step || more <= -tint_step) return true;
+        }
+        return false;
+    }
+
     // The ink that is here stands out less than half as much in that picture.
     bool is_faded(const Image& other, const Pixel& pixel) const {
         const int ground = ground_at(pixel);
@@ -87,20 +101,6 @@ class Ink {
     int ground_at(const Pixel& pixel) const {
         const auto [total, count] = light_.around(pixel.x, pixel.y, pixels(ground_reach));
         return static_cast<int>(total / count);
-    }
-
-    // Differs from what lies on both sides.
-    bool is_thin(const Pixel& pixel) const {
-        const int reach = pixels(2 * paint_size), own = lightness_at(picture_, pixel);
-        for (const auto& [right, down] : {std::pair(reach, 0), std::pair(0, reach)}) {
-            const Pixel one{pixel.x - right, pixel.y - down},
-                other{pixel.x + right, pixel.y + down};
-            if (!area_.holds(one.x, one.y) || !area_.holds(other.x, other.y)) continue;
-            const auto [less, more] = std::minmax(
-                {lightness_at(picture_, one) - own, lightness_at(picture_, other) - own});
-            if (less >= tint_step || more <= -tint_step) return true;
-        }
-        return false;
     }
 
     // A level or upright one: far longer than thick, unlike what most letters are made of.

@@ -10,6 +10,7 @@
 #include <set>
 
 #include "altered_print.h"
+#include "base/images/connected_pixels.h"
 #include "ink.h"
 #include "letter_shapes.h"
 #include "page_objects.h"
@@ -71,10 +72,16 @@ struct Arrival {
     Image on_black;  // all that looks paint can be seen there, or on white
 };
 
+// Nobody sees through it.
+bool is_covered(const Arrival& arrival, const Pixel& pixel) {
+    const Image &on_white = arrival.present.picture, &on_black = arrival.on_black;
+    return lightness_at(on_white, pixel) < strong_step || !differ_at(on_white, on_black, pixel);
+}
+
 // Marks what the looks paint in their places, here or elsewhere. Markers, which hide nothing, are
 // marked faintly, and so is any difference where a box shows another one of its signed looks.
 void mark_what_came(PrintedPart& part, const PageView& view, const Arrival& arrival) {
-    constexpr std::uint8_t faint = 230, darkest = 192;
+    constexpr std::uint8_t faint = 230;
     constexpr double stripe = 0.7, gap = 1.8;  // in points: what may be there hides nothing yet
     const Image white = paper_like(part.marks, 255), black = paper_like(part.marks, 0);
     const Image &on_white = arrival.present.picture, &on_black = arrival.on_black;
@@ -93,8 +100,7 @@ void mark_what_came(PrintedPart& part, const PageView& view, const Arrival& arri
             const bool is_painted = !place.has_signed_look && (differ_at(white, on_white, pixel) ||
                                                                differ_at(black, on_black, pixel));
             if (!is_painted && !differ_at(part.seen, part.after, pixel)) continue;
-            const bool hides = is_painted && (lightness_at(on_white, pixel) < darkest ||
-                                              !differ_at(on_white, on_black, pixel));
+            const bool hides = is_painted && is_covered(arrival, pixel);
             std::uint8_t& mark = mark_of(place, part.marks, pixel);
             mark = std::min(mark, hides ? std::uint8_t{0} : faint);
         }
@@ -117,17 +123,74 @@ void mark_unseen_letters(PrintedPart& part, const LoneLooks& looks,
     }
 }
 
+constexpr std::uint8_t touched = 2;  // of signed ink
+
+// Strokes and letters of the looks, not the ground on which they lie.
+std::vector<std::uint8_t> new_ink(const PrintedPart& part, const Arrival& arrival) {
+    const Image& looks = arrival.present.picture;
+    const Ink ink(looks, part.scale);
+    std::vector<std::uint8_t> found;
+    for (const Pixel& pixel : pixels_in(area_of(looks))) {
+        const std::uint8_t* mark = colours_at(part.marks, pixel);
+        const bool is_unpainted = lightness_at(looks, pixel) > 255 - tint_step;
+        const int step = lightness_at(part.seen, pixel) - lightness_at(part.after, pixel);
+        found.push_back(std::min(mark[0], mark[1]) < 255 &&
+                        (is_covered(arrival, pixel) || ink.is_thin(pixel) ||
+                         (is_unpainted && std::abs(step) > strong_step)));
+    }
+    return found;
+}
+
+// A signed letter, or any other piece of ink, that new ink touches may read as another one: all of
+// it counts as new then, and no longer as print.
+void take_touched_print(PrintedPart& part, std::vector<std::uint8_t>& ink) {
+    const PixelBox area = area_of(part.seen);
+    const auto index = [&](const Pixel& pixel) {
+        return static_cast<std::size_t>(pixel.y) * part.seen.width +
+               static_cast<std::size_t>(pixel.x);
+    };
+    const PixelSums strokes(area.width(), area.height(), [&](int x, int y) {
+        return ink[index({x, y})] != 0 && std::abs(lightness_at(part.seen, {x, y}) -
+                                                   lightness_at(part.after, {x, y})) > strong_step;
+    });
+    const auto take = [&](const PixelBox& box) {
+        for (const Pixel& pixel : pixels_in(box.intersected(area)))
+            ink[index(pixel)] = touched, part.print[index(pixel)] = 0;
+    };
+    const auto is_touched = [&](const Pixel& pixel) {
+        return part.print[index(pixel)] != 0 && strokes.around(pixel.x, pixel.y, 1).total > 0;
+    };
+    for (const PrintedLine& line : part.lines)
+        for (const PrintedLetter& letter : line)
+            if (std::ranges::any_of(pixels_in(letter.box.intersected(area)), is_touched))
+                take(letter.box);
+    for (const auto& piece : images::connected_pixels(part.print, area.width())) {
+        PixelBox box{piece[0].x, piece[0].y, piece[0].x, piece[0].y};
+        for (const auto& [x, y] : piece)
+            box = box.united({x, y, x, y});
+        if (std::max(box.width(), box.height()) <= side(largest_letter, part.scale) &&
+            std::ranges::any_of(piece, [&](const auto& at) {
+                return is_touched({at.x, at.y});
+            }))
+            take(box);
+    }
+}
+
 // In boxes that hold nothing but blank paper beside the marks. What stands closely around signed
-// print and changes nothing there gets none: nobody could tell it from what is new.
-std::vector<PixelBox> marked_boxes(const PrintedPart& part) {
+// print and changes nothing there gets none: nobody could tell it from what is new. Where a marker
+// lies on signed print, new ink has boxes of its own within the marker's.
+std::vector<PixelBox> marked_boxes(PrintedPart part, const Arrival& arrival) {
     constexpr double row_in_points = 4, stroke_in_points = 1.5;
     const Image paper = paper_like(part.marks, 255);
     const int width = static_cast<int>(paper.width), height = static_cast<int>(paper.height);
     const int row_height = side(row_in_points, part.scale);
     const int stroke = side(stroke_in_points, part.scale);
-    const PixelSums print(width, height, [&](int x, int y) {
-        return part.print[static_cast<std::size_t>(y) * paper.width + static_cast<std::size_t>(x)];
-    });
+    std::vector<std::uint8_t> ink = new_ink(part, arrival);
+    take_touched_print(part, ink);
+    const auto value_at = [&](const std::vector<std::uint8_t>& values, int x, int y) {
+        return values[static_cast<std::size_t>(y) * paper.width + static_cast<std::size_t>(x)];
+    };
+    const PixelSums print(width, height, [&](int x, int y) { return value_at(part.print, x, y); });
     const PixelSums news(width, height, [&](int x, int y) {
         return differ_at(part.seen, part.after, {x, y}, noise_step);
     });
@@ -135,33 +198,50 @@ std::vector<PixelBox> marked_boxes(const PrintedPart& part) {
         return print.within(box.left, box.top, box.right, box.bottom).total;
     };
     const auto is_marked = [&](const Pixel& pixel) {
-        return differ_at(paper, part.marks, pixel) &&
-               (news.around(pixel.x, pixel.y, stroke).total > 0 ||
-                print.around(pixel.x, pixel.y, 2 * row_height).total == 0);
+        return value_at(ink, pixel.x, pixel.y) == touched ||
+               (differ_at(paper, part.marks, pixel) &&
+                (news.around(pixel.x, pixel.y, stroke).total > 0 ||
+                 print.around(pixel.x, pixel.y, 2 * row_height).total == 0));
     };
-    std::vector<PixelBox> boxes;
-    for (int top = 0; top < height; top += row_height) {
-        const int bottom = std::min(top + row_height, height) - 1;
-        std::vector<PixelBox> row;
-        for (int x = 0; x < width; ++x) {
-            const PixelBox column{x, top, x, bottom};
-            if (std::ranges::none_of(pixels_in(column), is_marked)) continue;
-            if (row.empty() || x - row.back().right > 2 * row_height ||
-                print_in({row.back().right + 1, top, x - 1, bottom}) > 0)
-                row.push_back(column);
-            row.back().right = x;
+    const auto boxes_around = [&](const auto& is_wanted) {
+        std::vector<PixelBox> boxes;
+        for (int top = 0; top < height; top += row_height) {
+            const int bottom = std::min(top + row_height, height) - 1;
+            std::vector<PixelBox> row;
+            for (int x = 0; x < width; ++x) {
+                const PixelBox column{x, top, x, bottom};
+                if (std::ranges::none_of(pixels_in(column), is_wanted)) continue;
+                if (row.empty() || x - row.back().right > 2 * row_height ||
+                    print_in({row.back().right + 1, top, x - 1, bottom}) > 0)
+                    row.push_back(column);
+                row.back().right = x;
+            }
+            for (PixelBox piece : row) {
+                std::erase_if(boxes, [&](const PixelBox& box) {
+                    const PixelBox both = box.united(piece);
+                    if (box.bottom + 1 != top || box.right < piece.left || piece.right < box.left ||
+                        print_in(both) > print_in(box) + print_in(piece))
+                        return false;
+                    piece = both;
+                    return true;
+                });
+                boxes.push_back(piece);
+            }
         }
-        for (PixelBox piece : row) {
-            std::erase_if(boxes, [&](const PixelBox& box) {
-                const PixelBox both = box.united(piece);
-                if (box.bottom + 1 != top || box.right < piece.left || piece.right < box.left ||
-                    print_in(both) > print_in(box) + print_in(piece))
-                    return false;
-                piece = both;
-                return true;
-            });
-            boxes.push_back(piece);
-        }
+        return boxes;
+    };
+    std::vector<PixelBox> boxes = boxes_around(is_marked);
+    std::vector<PixelBox> markers;
+    std::ranges::copy_if(boxes, std::back_inserter(markers),
+                         [&](const PixelBox& box) { return print_in(box) > 0; });
+    if (markers.empty()) return boxes;
+    for (const PixelBox& box : boxes_around([&](const Pixel& pixel) {
+             return value_at(ink, pixel.x, pixel.y) != 0 && is_marked(pixel);
+         })) {
+        if (std::ranges::any_of(markers, [&](const PixelBox& marker) {
+                return marker != box && marker.united(box) == marker;
+            }))
+            boxes.push_back(box);
     }
     return boxes;
 }
@@ -279,7 +359,7 @@ morvel::PageHarm judge(const PageView& view, const Arrival& arrival, PrintedPart
     if (!is_clear || alters_print(marked.places, part, arrival.former, arrival.present))
         result.harm = Harm::Changed;
     const double width = view.frame.width() * view.scale, height = view.frame.height() * view.scale;
-    for (const PixelBox& box : marked_boxes(part)) {
+    for (const PixelBox& box : marked_boxes(part, arrival)) {
         const NormRect place{static_cast<float>(box.left / width),
                              static_cast<float>((box.top + view.rows.top) / height),
                              static_cast<float>(box.width() / width),

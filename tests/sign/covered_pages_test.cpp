@@ -928,6 +928,8 @@ TEST_F(CoveredPages, MarkersMayLieOnWords) {
                   "/H gs 1 0.8 0 rg BT /F1 24 Tf 88 10 Td (0) Tj ET", morvel::Harm::Added},
              Case{"black to some", "/Highlight/C[0 0 0]/AP<</N 51 0 R>>", "",
                   morvel::Harm::Changed},
+             Case{"in another colour", "/Highlight/C[0 1 0]/AP<</N 51 0 R>>",
+                  "/H gs 0 1 0 rg 0 0 100 35 re f", morvel::Harm::Added},
              Case{"black without a look", "/Highlight/C[0 0 0]", "", morvel::Harm::Changed},
              Case{"a look that some do not find", "/Highlight/C[0 0 0]/AP<</N<</A 51 0 R>>>>",
                   yellow, morvel::Harm::Changed},
@@ -980,6 +982,46 @@ TEST_F(CoveredPages, MarksLeaveOutSignedPrint) {
         for (const NormRect& place : compared->harms[0].places)
             EXPECT_GT(place.x * 612, end_of_signed_words) << unseen;
     }
+}
+
+// A stroke can make an 8 of a 0: people have to see that this isn't the letter that was signed.
+TEST_F(CoveredPages, ALetterThatNewInkTouchesIsMarkedWhole) {
+    morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
+    const std::size_t length = file.bytes()->size();
+    file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
+                  {50, "<</F 4/Rect[119 695 132 722]/Subtype/StrikeOut/AP<</N 51 0 R>>>>"},
+                  {51, stream_object("0 g 0 13 13 1 re f",
+                                     "/Type/XObject/Subtype/Form/BBox[0 0 13 27]")}}});
+    const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
+    const auto compared =
+        pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
+    ASSERT_TRUE(compared);
+    ASSERT_EQ(compared->harms.size(), 1U);
+    ASSERT_FALSE(compared->harms[0].places.empty());
+    constexpr double height_of_digit = 16;
+    EXPECT_GT(compared->harms[0].places[0].height * 792, height_of_digit);
+}
+
+// A marker over the whole line could hide which digit is new.
+TEST_F(CoveredPages, NewInkIsMarkedByItselfWithinAMarker) {
+    morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
+    const std::size_t length = file.bytes()->size();
+    file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
+                  {50, "<</F 4/Rect[70 690 270 725]/C[1 1 0]/Subtype/Highlight/AP<</N 51 0 R>>>>"},
+                  {51, stream_object("/H gs 1 1 0 rg 0 0 100 35 re f 0 g "
+                                     "BT /F1 24 Tf 46 10 Td (0) Tj ET",
+                                     "/Type/XObject/Subtype/Form/BBox[0 0 100 35]"
+                                     "/Resources<</Font<</F1 5 0 R>>"
+                                     "/ExtGState<</H<</BM/Multiply>>>>>>")}}});
+    const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
+    const auto compared =
+        pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
+    ASSERT_TRUE(compared);
+    ASSERT_EQ(compared->harms.size(), 1U);
+    constexpr double end_of_signed_words = 160;
+    EXPECT_TRUE(std::ranges::any_of(compared->harms[0].places, [](const NormRect& place) {
+        return place.x * 612 > end_of_signed_words && place.width * 612 < 40;
+    }));
 }
 
 // What people saw there is compared with what they see now.

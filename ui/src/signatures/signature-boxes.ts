@@ -1,4 +1,5 @@
 import { effect } from '@preact/signals';
+import type { Rect } from '../bridge/boxes';
 import type { SignatureBox, SignatureReport } from '../bridge/signatures';
 import { type PageLayer, svgElement } from '../viewer/layers';
 import { putAt } from '../viewer/places';
@@ -37,7 +38,13 @@ export const signatureBoxes: PageLayer = {
       above.replaceChildren(bars(places));
       // What came at different times keeps apart, though it may read as one word.
       const origins = [...new Set(places.map(({ title }) => title))];
-      const marks = origins.map((origin) => mark(places.filter(({ title }) => title === origin), origin));
+      const marks = origins.flatMap((origin) => {
+        const own = places.filter(({ title }) => title === origin);
+        // Within a marker's frame, what is new in its words has another one.
+        const isInner = ({ rect }: Place) => own.some((other) => other.rect !== rect && holds(other.rect, rect));
+        const frames = [own.filter((place) => !isInner(place)), own.filter(isInner)];
+        return frames.filter((frame) => frame.length > 0).map((frame) => mark(frame, origin));
+      });
       element.replaceChildren(...marks, ...buttons);
     });
   },
@@ -83,6 +90,16 @@ function bars(places: readonly Place[]) {
     }),
   );
   return group;
+}
+
+function holds(outer: Rect, inner: Rect) {
+  const rounding = 1e-6;
+  return (
+    outer.x <= inner.x + rounding &&
+    outer.y <= inner.y + rounding &&
+    outer.x + outer.width >= inner.x + inner.width - rounding &&
+    outer.y + outer.height >= inner.y + inner.height - rounding
+  );
 }
 
 let count = 0;
