@@ -97,6 +97,9 @@ export function englishCount(count: number, one: string, many = `${one}s`) {
   return `${count} ${count === 1 ? one : many}`;
 }
 
+/** What is not the window's own words, as each language marks that. */
+export const inQuotes = (words: string) => (language.value === 'sr' ? `„${words}“` : `“${words}”`);
+
 export function formatNumber(value: number, digits = 0) {
   return value.toLocaleString(language.value === 'sr' ? 'sr-Latn-RS' : 'en', {
     maximumFractionDigits: digits,

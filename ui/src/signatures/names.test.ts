@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { setLanguage } from '../language/language';
 import { quoted, seenText } from './names';
 
 it('lets no name change the sentence around it', () => {
@@ -9,4 +10,10 @@ it('lets no name change the sentence around it', () => {
   expect(seenText('Eve\u202E\u2066\u200B\u3164 \n M')).toBe('Eve M');
   expect(seenText('می\u200Cخواهم')).toBe('می\u200Cخواهم');
   expect(quoted('דנה')).toBe('“\u2068דנה\u2069”');
+});
+
+it('puts names in the quotation marks of the language in use', () => {
+  setLanguage('sr');
+  expect(quoted('Ana „Anči“ Ilić')).toBe("„Ana 'Anči' Ilić“");
+  setLanguage('en');
 });

@@ -1,3 +1,5 @@
+import { inQuotes } from '../language/language';
+
 /**
  * Names come from strangers. Within a sentence nothing of them may turn its direction, hide a part
  * of it, or read as one of its own words.
@@ -25,5 +27,5 @@ const quotes = /[\p{Quotation_Mark}\p{Pi}\p{Pf}ʹʺʻʼʽˮ˝˵˶״‘-‟′-�
 export function quoted(name: string, longest = 40) {
   const seen = [...apart(name.replace(quotes, "'"))];
   const isLong = seen.length > longest;
-  return `“${isLong ? `${seen.slice(0, longest).join('').trim()}…` : seen.join('')}”`;
+  return inQuotes(isLong ? `${seen.slice(0, longest).join('').trim()}…` : seen.join(''));
 }

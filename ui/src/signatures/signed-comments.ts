@@ -33,8 +33,9 @@ const signedCommentsOf = ofDocument((document) => {
     const reports = checkOf(document).reports.value;
     if (!reports || !isSound(worstFinding(reports))) return;
     const reading = lastOfEach(reports).map(async (report) => {
+      const signer = nameOf(report, reports);
       const { threads } = await listSignedMarkup(document.id, { signedLength: report.signedLength });
-      return { signer: nameOf(report, reports), looks: looksOf(threads) };
+      return { signer, looks: looksOf(threads) };
     });
     Promise.all(reading).then((signed) => (answer.value = signed), notifyFailure);
   });

@@ -86,6 +86,10 @@ export const text = texts({
     `Not all that is marked pink ${onPages(pages)} was signed by ${signer}.`,
     `Nije sve što je označeno ružičasto (${strane(pages)}) obuhvaćeno potpisom ${signer}.`,
   ],
+  withoutMarks: [
+    'What came after signing comes along without its pink marks.',
+    'Ono što je dodato posle potpisivanja ide dalje bez ružičastih oznaka.',
+  ],
   pointAtBars: [
     'Point at a bar beside the paper to see who added that.',
     'Pokažite na traku pored papira da vidite ko je to dodao.',

@@ -7,6 +7,9 @@ import { ColourField } from '../../widgets/colour-field';
 import { Failure } from '../../widgets/failure';
 import { ChoiceField, TextField } from '../../widgets/field';
 import { closeToolPanel } from '../../workspace/places';
+import { takeOffer } from '../recognize-text/offer';
+import { useIsScan } from '../recognize-text/page-classes';
+import { text as recognitionText } from '../recognize-text/texts';
 import { endEditing, giveUpEditing, openEditor, startEditing } from './edit-tool';
 import type { ParagraphEditor } from './paragraph-editor';
 import { text } from './texts';
@@ -17,7 +20,7 @@ const closePanel = () => closeToolPanel('edit-text');
 export function EditPanel({ document }: { document: OpenDocument }) {
   useEffect(() => startEditing(document, closePanel), [document]);
   const editor = openEditor.value;
-  if (!editor) return <p class="quiet">{text().explanation}</p>;
+  if (!editor) return <Explanation document={document} />;
   return (
     <>
       <Looks editor={editor} />
@@ -36,6 +39,20 @@ export function EditPanel({ document }: { document: OpenDocument }) {
           {text().missing(editor.missing.value)}
         </p>
       )}
+    </>
+  );
+}
+
+function Explanation({ document }: { document: OpenDocument }) {
+  if (!useIsScan(document)) return <p class="quiet">{text().explanation}</p>;
+  return (
+    <>
+      <p role="status">{recognitionText().offer}</p>
+      <div class="panel-buttons">
+        <Button kind="primary" testId="recognize-first" onClick={() => takeOffer(document)}>
+          {recognitionText().title}
+        </Button>
+      </div>
     </>
   );
 }

@@ -5,6 +5,7 @@ import { notifyWritten } from '../../files/written-files';
 import { type ImageFormat, exportImages, exportText } from '../../bridge/export';
 import type { OpenDocument } from '../../documents/open-document';
 import { PagesField, pagesTyped } from '../../pages/pages-field';
+import { UnmarkedHint } from '../../signatures/left-behind';
 import { showDialog } from '../../widgets/dialog';
 import { ChoiceField, RadioField, bind } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
@@ -67,6 +68,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
       run={isPictures ? savePictures : saveText}
       close={close}
     >
+      <UnmarkedHint document={document} />
       <RadioField
         label={text().as}
         {...bind(kind)}

@@ -17,18 +17,18 @@ it.each([
     'Ukupno 1 (Odredišta veza: Kos).',
   ],
   ['1 comment.', 'Ukupno 1.'],
-  ['3 comments and markups by Ana — “Fix”, “Fix”.', 'Ukupno 3, autor: Ana — “Fix”, “Fix”.'],
+  ['3 comments and markups by Ana — “Fix”, “Fix”.', 'Ukupno 3, autor: Ana — „Fix“, „Fix“.'],
   [
     '2 form fields (a, b), 1 with a value. 1 of them is a signature field.',
     'Ukupno 2 (a, b), popunjeno 1. Za potpis: 1.',
   ],
   [
     '4 invisible text objects on several pages (page 1, page 3) — “secret (old)”.',
-    'Nevidljivih delova teksta: 4 (strana 1, strana 3) — “secret (old)”.',
+    'Nevidljivih delova teksta: 4 (strana 1, strana 3) — „secret (old)“.',
   ],
   [
     '2 words that cannot be seen on 1 page (page 3) — “Ana”, “Kos”. They have the colour of what is behind them, lie under something, are too small, or their font is missing here. Whoever searches or copies the text finds them. Redaction takes them out.',
-    'Reči koje se ne vide: 2 (strana 3) — “Ana”, “Kos”.',
+    'Reči koje se ne vide: 2 (strana 3) — „Ana“, „Kos“.',
   ],
   [
     '1 page is cropped (page 2: 40% hidden, content confirmed outside).',

@@ -1,6 +1,6 @@
 import { failureText } from '../../bridge/failure-text';
 import type { HiddenFinding } from '../../bridge/redaction';
-import { language } from '../../language/language';
+import { inQuotes, language } from '../../language/language';
 import { formatPdfDate } from '../../language/pdf-date';
 
 // The program tells what it has found in English: how much, a few examples, and often a remark.
@@ -184,7 +184,7 @@ const inPlainEnglish = (found: string) =>
 function foundInSerbian(found: string) {
   for (const [pattern, serbian] of findings) {
     const match = pattern.exec(found);
-    if (match) return serbian(...match.slice(1));
+    if (match) return serbian(...match.slice(1)).replace(/“([^“”]*)”/g, (_, words) => inQuotes(words));
   }
   return failureText(found);
 }

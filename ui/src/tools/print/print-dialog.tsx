@@ -7,9 +7,7 @@ import type { OpenDocument } from '../../documents/open-document';
 import { withRecordedDrawings } from '../../drawings/annotated';
 import { formatNumber } from '../../language/language';
 import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
-import { checkOf } from '../../signatures/checking';
-import { unawareSigner } from '../../signatures/later';
-import { isSigned } from '../../signatures/signed';
+import { UnmarkedHint } from '../../signatures/left-behind';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
 import { listen } from '../../widgets/element';
@@ -134,8 +132,6 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
     return true;
   }
 
-  const reports = isSigned(document) ? checkOf(document).reports.value : undefined;
-  const hasMarks = !!reports && !!unawareSigner(reports)?.laterPlaces.length;
   const documentPaper =
     paperLike(first)?.label ??
     `${formatNumber(first.width / millimetre)} × ${formatNumber(first.height / millimetre)} mm`;
@@ -153,7 +149,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
         <div class="print-fields in-column">
           <Failure reason={copyFailure.value} />
           {lacksTyped.value && <Failure reason={text().withoutTyped} />}
-          {hasMarks && <p class="field-hint">{text().withoutMarks}</p>}
+          <UnmarkedHint document={document} />
           {/* In one element, so that what has the focus below is not moved when they arrive. */}
           <div class="print-printer in-column">
             {printer ? (

@@ -20,10 +20,6 @@ export const text = texts({
     'What you were typing is not in the document yet, so it will not be printed.',
     'Ono što ste kucali još nije u dokumentu, pa neće biti odštampano.',
   ],
-  withoutMarks: [
-    'What came after signing is printed without its pink marks.',
-    'Ono što je dodato posle potpisivanja štampa se bez ružičastih oznaka.',
-  ],
   looking: ['Looking for printers…', 'Traže se štampači…'],
   printerSettings: ['Printer settings…', 'Podešavanja štampača…'],
   copies: ['Copies', 'Primeraka'],

@@ -1,5 +1,6 @@
 import type { OpenDocument } from '../../documents/open-document';
 import { lastChoices } from '../../widgets/last-choices';
+import { showTool } from '../../workspace/use-tool';
 import { classOf } from './page-classes';
 import { recognitionIn } from './recognition';
 
@@ -40,4 +41,9 @@ export function answerOffer(document: OpenDocument) {
   recognitionIn(document).isOffered.value = false;
   const others = choices.peek().paths.filter((path) => path !== document.openedFrom);
   change({ paths: [...others, document.openedFrom].slice(-mostRemembered) });
+}
+
+export function takeOffer(document: OpenDocument) {
+  answerOffer(document);
+  showTool('recognize-text');
 }

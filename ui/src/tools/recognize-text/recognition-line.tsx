@@ -7,10 +7,9 @@ import { whyNotChanged } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { StripLine } from '../../widgets/strip-line';
 import { openToolPanel } from '../../workspace/places';
-import { showTool } from '../../workspace/use-tool';
 import { DoubtfulWordsButton } from './doubtful-words-button';
 import { doubtfulWordsIn } from './doubtful-words';
-import { answerOffer, lookForScan } from './offer';
+import { answerOffer, lookForScan, takeOffer } from './offer';
 import { hasNewText, recognitionIn } from './recognition';
 import { text } from './texts';
 import './recognize-text.css';
@@ -61,8 +60,8 @@ function OfferLine({ document }: { document: OpenDocument }) {
   useEffect(() => {
     if (isPossible) lookForScan(document, page).catch(notifyFailure);
   }, [document, page, isPossible]);
-  const isPanelOpen = openToolPanel.value === 'recognize-text';
-  if (!isPossible || !recognitionIn(document).isOffered.value || isPanelOpen) return null;
+  const isSaidInPanel = ['recognize-text', 'edit-text'].includes(openToolPanel.value ?? '');
+  if (!isPossible || !recognitionIn(document).isOffered.value || isSaidInPanel) return null;
   return (
     <StripLine
       testId="scan-offer"
@@ -71,10 +70,7 @@ function OfferLine({ document }: { document: OpenDocument }) {
         <Button
           kind="outlined"
           testId="recognize-offered"
-          onClick={() => {
-            answerOffer(document);
-            showTool('recognize-text');
-          }}
+          onClick={() => takeOffer(document)}
         >
           {text().title}
         </Button>

@@ -3,8 +3,8 @@ import { englishCount, formatNumber, serbianCount, texts } from '../../language/
 export const text = texts({
   title: ['Recognise text', 'Prepoznaj tekst'],
   offer: [
-    'This is a scan: its text cannot be searched or copied yet.',
-    'Ovo je skenirano: tekst još ne može da se pretražuje ni kopira.',
+    'This is a scan: its text cannot be searched, copied or changed yet.',
+    'Ovo je skenirano: tekst još ne može da se pretražuje, kopira ni menja.',
   ],
   missingProgram: [
     'This needs the program Tesseract, which is not installed. Install the package “tesseract-ocr” and open this tool again.',
