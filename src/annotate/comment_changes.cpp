@@ -244,6 +244,10 @@ class CommentChange {
         QPDFObjectHandle answer = new_comment(text, author);
         QPDFObjectHandle rect = target.getKey("/Rect");
         answer.replaceKey("/Rect", rect.isIndirect() ? rect : rect.shallowCopy());
+        // Over signed words there may be nothing, not even an empty look: it is read with what it
+        // answers.
+        constexpr long long as_notes_but_hidden = 30;
+        if (was_signed_) answer.replaceKey("/F", QPDFObjectHandle::newInteger(as_notes_but_hidden));
         answer.replaceKey("/IRT", target);
         pdfobj::set_appearance(answer, pdfobj::new_form_xobject(
                                            document_, QPDFObjectHandle::newDictionary(), "", 1, 1));
