@@ -8,6 +8,8 @@
 #include "base/unicode.h"
 #include "comment_item.h"
 #include "free_text_edit.h"
+#include "morvel/verify/signature_fields.h"
+#include "pdf/handlers/signed_look.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/page_tree.h"
@@ -51,10 +53,32 @@ bool is_popup(QPDFObjectHandle annotation) {
     return annotation.isIndirect() && entry_of(annotation, "/Subtype").isNameAndEquals("/Popup");
 }
 
+// The document as the last signer has seen it: anybody may add comments to that, but change none of
+// its own. Throws AppError where somebody who signed allows no comments.
+pdfobj::Document last_signed(const pdf::EngineDocument& document) {
+    try {
+        std::uint64_t length = 0;
+        for (const morvel::ExtractedSignature& signature : morvel::signatures_in_order(
+                 morvel::read_signature_fields(pdfobj::Document::open(document.file())).records)) {
+            if (signature.limits.liberty != morvel::Liberty::Comment)
+                throw AppError(AppError::SignedDocumentReadOnly);
+            length =
+                std::max<std::uint64_t>(length, signature.byte_range[2] + signature.byte_range[3]);
+        }
+        if (length > 0) return pdfobj::Document::open(document.file(), {.length = length});
+    } catch (const pdfobj::PdfError&) {
+        // A protected file can't be continued.
+    }
+    throw AppError(AppError::SignedDocumentReadOnly);
+}
+
 class CommentChange {
   public:
-    CommentChange(const pdfobj::Document& document, std::size_t page_index)
+    // `was_signed` is null where nobody has signed.
+    CommentChange(const pdfobj::Document& document, std::size_t page_index,
+                  const pdfobj::Document* was_signed)
         : document_(document),
+          was_signed_(was_signed),
           page_(pdfobj::page_at(document, page_index)),
           frame_(pdfobj::displayed_media_frame(page_)) {}
 
@@ -74,6 +98,8 @@ class CommentChange {
         popup.replaceKey("/Rect", popup_rect(rect));
         popup.replaceKey("/Parent", annotation);
         annotation.replaceKey("/Popup", popup);
+        // What is new on signed pages has to look alike to all.
+        if (was_signed_) pdfobj::set_appearance(annotation, new_note_form());
         pdfobj::append_page_annots(page_, annotation);
         pdfobj::append_page_annots(page_, popup);
     }
@@ -102,7 +128,7 @@ class CommentChange {
     }
 
     void apply(const EditComment& edit) {
-        QPDFObjectHandle target = find(edit.annot_index);
+        QPDFObjectHandle target = find_changeable(edit.annot_index);
         target.replaceKey("/Contents", pdfobj::text_object(edit.text));
         target.removeKey("/RC");  // the old words with their formatting, which viewers prefer
         set_modified(target);
@@ -120,13 +146,14 @@ class CommentChange {
             annotation = add_answer(target, state, status.author);
             annotation.replaceKey("/StateModel", pdfobj::text_object("Review"));
         }
+        require_changeable(annotation);
         annotation.replaceKey("/State", pdfobj::text_object(state));
         annotation.replaceKey("/Contents", pdfobj::text_object(state));
         set_modified(annotation);
     }
 
     void apply(const DeleteComment& deletion) {
-        QPDFObjectHandle target = find(deletion.annot_index);
+        QPDFObjectHandle target = find_changeable(deletion.annot_index);
         std::multimap<pdfobj::ObjectId, QPDFObjectHandle> answers;
         for (const auto& [position, annotation] : pdfobj::page_annot_refs(page_)) {
             if (!is_markup(annotation) && !is_popup(annotation)) continue;
@@ -151,7 +178,7 @@ class CommentChange {
     }
 
     void apply(const MoveComment& move) {
-        QPDFObjectHandle target = find(move.annot_index);
+        QPDFObjectHandle target = find_changeable(move.annot_index);
         const std::optional<Rect> stored = pdfobj::read_rect(target.getKey("/Rect"));
         if (!stored) throw AppError(AppError::InvalidPdf);
         const Rect old = stored->normalised();
@@ -176,10 +203,30 @@ class CommentChange {
         QPDFObjectHandle annotation = list.getArrayItem(index);
         if (!is_markup(annotation)) throw AppError(comment_gone);
         if (!annotation.isIndirect()) {
+            if (was_signed_) throw AppError(AppError::SignedDocumentReadOnly);
             annotation = new_object(annotation);
             list.setArrayItem(index, annotation);
         }
         return annotation;
+    }
+
+    // A yellow sheet, through which signed words can be read.
+    QPDFObjectHandle new_note_form() const {
+        const std::string content =
+            "/GS0 gs " + pdfobj::drawn_color(yellow, "rg") + "0.6 0.4 0 RG 1 w 0.5 0.5 19 17 re B";
+        return pdfobj::new_form_xobject(
+            document_, pdfobj::opacity_ext_gstate_resources(1, "Multiply"), content, 20, 18);
+    }
+
+    QPDFObjectHandle find_changeable(std::uint64_t position) {
+        QPDFObjectHandle annotation = find(position);
+        require_changeable(annotation);
+        return annotation;
+    }
+
+    void require_changeable(QPDFObjectHandle annotation) const {
+        if (was_signed_ && !was_signed_->object(id_of(annotation)).isNull())
+            throw AppError(AppError::SignedDocumentReadOnly);
     }
 
     QPDFObjectHandle new_object(QPDFObjectHandle value) {
@@ -197,6 +244,10 @@ class CommentChange {
         QPDFObjectHandle answer = new_comment(text, author);
         QPDFObjectHandle rect = target.getKey("/Rect");
         answer.replaceKey("/Rect", rect.isIndirect() ? rect : rect.shallowCopy());
+        // Over signed words there may be nothing, not even an empty look: it is read with what it
+        // answers.
+        constexpr long long as_notes_but_hidden = 30;
+        if (was_signed_) answer.replaceKey("/F", QPDFObjectHandle::newInteger(as_notes_but_hidden));
         answer.replaceKey("/IRT", target);
         pdfobj::set_appearance(answer, pdfobj::new_form_xobject(
                                            document_, QPDFObjectHandle::newDictionary(), "", 1, 1));
@@ -231,6 +282,7 @@ class CommentChange {
     }
 
     const pdfobj::Document& document_;
+    const pdfobj::Document* was_signed_;
     QPDFObjectHandle page_;
     pdfobj::PageFrame frame_;
 };
@@ -248,6 +300,23 @@ void check_words(const CommentMutation& mutation) {
             }
         },
         mutation);
+}
+
+// What is new on the pages of a signed document is seen there, though nobody has signed it.
+void show_new(pdf::EngineDocument& document, const pdfobj::Document& objects,
+              const std::set<std::size_t>& pages, const pdfobj::Document& was_signed) {
+    std::vector<pdf::PagePlace> places;
+    for (const std::size_t index : pages) {
+        QPDFObjectHandle page = pdfobj::page_at(objects, index);
+        const auto frame = pdfobj::displayed_visible_frame(page);
+        for (const auto& [position, annotation] : pdfobj::page_annot_refs(page)) {
+            const auto rect = pdfobj::read_rect(entry_of(annotation, "/Rect"));
+            if (!rect || !is_markup(annotation) || !was_signed.object(id_of(annotation)).isNull())
+                continue;
+            places.push_back({index, pdfobj::pdf_rect_to_norm(frame, rect->normalised())});
+        }
+    }
+    pdf::show_added(document, pdf::Added::Comments, std::move(places));
 }
 
 struct CommentedPages {
@@ -295,17 +364,22 @@ std::vector<CommentThread> list_signed_markup(const pdf::EngineDocument& documen
 std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
                                            const CommentMutation& mutation) {
     check_words(mutation);  // before a large document is read
+    std::optional<pdfobj::Document> was_signed;
+    if (document.has_signatures()) was_signed.emplace(last_signed(document));
     const pdfobj::Document changed = pdf::amend_objects(
         document, "Could not serialize the document.",
         [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
             commented_pages(document, before);  // from then on only changed pages count
             check_words(mutation);
             const auto apply = [&](const auto& change) {
-                CommentChange(objects, change.page).apply(change);
+                CommentChange(objects, change.page, was_signed ? &*was_signed : nullptr)
+                    .apply(change);
             };
             std::visit(apply, mutation);
         });
-    return list_threads(changed, Wanted::Comments, commented_pages(document, changed));
+    const std::set<std::size_t> pages = commented_pages(document, changed);
+    if (was_signed) show_new(document, changed, pages, *was_signed);
+    return list_threads(changed, Wanted::Comments, pages);
 }
 
 }  // namespace orvan::annotate

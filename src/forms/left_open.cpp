@@ -65,7 +65,7 @@ void show_filled_in(pdf::EngineDocument& document) {
             pdfobj::displayed_visible_frame(pdfobj::page_at(objects, shown.page_index));
         places.push_back({shown.page_index, pdfobj::pdf_rect_to_norm(frame, rect.normalised())});
     }
-    pdf::show_filled_in(document, std::move(places));
+    pdf::show_added(document, pdf::Added::Answers, std::move(places));
 }
 
 }  // namespace orvan::forms

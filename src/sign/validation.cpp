@@ -181,6 +181,7 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.members(
         {{"fieldLocked", inspected.field_lock == "all"},
          {"docMdpCertified", inspected.docmdp_permissions.has_value()},
+         {"takesComments", inspected.docmdp_permissions.value_or(3) == 3},
          {"validationTimeBasis", time_is_proven ? "trustedTimestamp" : "unprovenSigningTime"},
          {"signedLength", range[2] + range[3]}});
     json.key("coveredLater").list(verification.hidden_content, write_place);

@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "base/app_error.h"
 #include "base/file.h"
 #include "base/image.h"
 #include "morvel_verify/signed_file.h"
@@ -174,6 +175,41 @@ TEST_F(Signing, AFurtherSignatureLeavesTheFirstOneGood) {
         EXPECT_EQ(report["coversWholeDocument"], true);
     }
     EXPECT_EQ(verdict(signed_path).find("Signature is Invalid"), std::string::npos);
+}
+
+TEST_F(Signing, TheNextPersonCommentsAndSigns) {
+    const std::string certificate = load("Ana.p12"), further = folder / "further.pdf";
+    const Bytes original = text_pdf({"Contract"});
+    sign(request(open(original), certificate));
+    const auto comment = [&](const std::string& document, const json& op) {
+        return program.text("mutate_comments", {{"documentId", document}, {"op", op}});
+    };
+    const auto are_intact = [&](const std::string& document) {
+        const json answer = program.json("validate_signatures", {{"documentId", document}});
+        return std::ranges::all_of(answer["signatures"],
+                                   [](const json& one) { return one["documentIntact"] == true; });
+    };
+    const std::string document = program.open(signed_path);
+    const json words = {{"x", 0.1}, {"y", 0.05}, {"width", 0.5}, {"height", 0.1}};
+    for (const json& op : std::vector<json>{
+             {{"kind", "addNote"}, {"x", 0.15}, {"y", 0.08}},
+             {{"kind", "addHighlight"}, {"quads", {words}}},
+             {{"kind", "reply"}, {"annotIndex", 1}},
+             {{"kind", "edit"}, {"annotIndex", 1}},
+         }) {
+        json whole = op;
+        whole.update({{"page", 0}, {"text", "Agreed"}, {"author", "Mia"}});
+        EXPECT_FALSE(comment(document, whole).starts_with("error")) << whole;
+        EXPECT_TRUE(are_intact(document)) << whole;
+    }
+    json again = request(document, certificate);
+    again["outputPath"] = further;
+    ASSERT_FALSE(sign(again).starts_with("error")) << sign(again);
+    const std::string closed = program.open(further);
+    EXPECT_TRUE(are_intact(closed));
+    // What has been signed by then stays as it is.
+    EXPECT_EQ(comment(closed, {{"kind", "delete"}, {"page", 0}, {"annotIndex", 1}}),
+              "error: " + std::string(AppError(AppError::SignedDocumentReadOnly).what()));
 }
 
 TEST_F(Signing, SignedPagesShowLaterThingsInTheirPlacesOnly) {

@@ -43,7 +43,8 @@ class Recognition(WindowCase):
         self.file.write_bytes(scan_of(["The quick brown fox signs", "Zxqv lI1l"], self.desktop.folder))
         page = self.open(self.file)
         self.wait_for_picture(1)
-        page.click("recognize-offered")
+        self.use_tool("edit", "edit-text")  # which has nothing to edit yet
+        page.click("recognize-first")
         page.wait_gone('[data-testid="scan-offer"]')
         page.click("recognize")
         page.wait('[data-testid="recognized"]')

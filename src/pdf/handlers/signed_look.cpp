@@ -23,15 +23,16 @@ struct SignedLook {
     std::shared_ptr<PdfiumDocument> pages;  // of that file, once somebody draws them
 };
 
-struct FilledIn {
-    std::vector<PagePlace> places;
+struct AddedHere {
+    std::vector<PagePlace> answers, comments;
 };
 
 // Where pictures show the document itself.
 std::vector<NormRect> later_places(EngineDocument& document, std::size_t page) {
     std::vector<NormRect> found;
+    AddedHere& added = document.choice<AddedHere>();
     for (const auto* places :
-         {&document.choice<SignedLook>().later, &document.choice<FilledIn>().places})
+         {&document.choice<SignedLook>().later, &added.answers, &added.comments})
         for (const PagePlace& place : *places)
             if (place.page == page) found.push_back(place.rect);
     return found;
@@ -158,8 +159,9 @@ bool show_as_signed(Engine& engine, const std::string& document_id, ShownFile st
     return false;
 }
 
-void show_filled_in(EngineDocument& document, std::vector<PagePlace> places) {
-    document.choice<FilledIn>().places = std::move(places);
+void show_added(EngineDocument& document, Added kind, std::vector<PagePlace> places) {
+    AddedHere& added = document.choice<AddedHere>();
+    (kind == Added::Answers ? added.answers : added.comments) = std::move(places);
     document.copies()->discard();
 }
 

@@ -24,9 +24,10 @@ struct PagePlace {
 bool show_as_signed(Engine& engine, const std::string& document_id, ShownFile state,
                     std::vector<PagePlace> later);
 
-// What people fill in here is seen in its places, though nobody has signed it yet. On the engine
-// thread.
-void show_filled_in(EngineDocument& document, std::vector<PagePlace> places);
+// What people add here is seen in its places, though nobody has signed it yet: all of one kind. On
+// the engine thread.
+enum class Added { Answers, Comments };
+void show_added(EngineDocument& document, Added kind, std::vector<PagePlace> places);
 
 // Whether the window would show the pages of this file as it shows those of the document. Throws
 // AppError.

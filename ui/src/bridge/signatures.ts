@@ -47,6 +47,8 @@ export interface SignatureReport {
   revocationStatus: 'valid' | 'revoked' | 'invalid' | 'indeterminate';
   fieldLocked: boolean;
   docMdpCertified: boolean;
+  /** The signer allows anybody to add some. */
+  takesComments: boolean;
   validationTimeBasis: 'trustedTimestamp' | 'unprovenSigningTime';
   /** All that came later, as it was allowed. Whatever it is, it can say anything. */
   laterAdditions: LaterAddition[];

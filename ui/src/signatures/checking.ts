@@ -9,11 +9,14 @@ import {
 } from '../bridge/signatures';
 import { ofDocument } from '../documents/of-document';
 import type { OpenDocument } from '../documents/open-document';
+import { whyForbidden } from '../documents/permissions';
 import { withRecordedDrawings } from '../drawings/annotated';
 import { currentViewer } from '../viewer/viewer-view';
 import { showTab } from '../workspace/places';
 import { asChanged, isSound, worstFinding } from './judgement';
 import { lastOfEach, unawareSigner } from './later';
+import { isSigned } from './signed';
+import { text } from './texts';
 
 /**
  * What is known of the signatures of a document, which are checked beside the reading. The verdict is
@@ -36,6 +39,11 @@ export class SignatureCheck {
   readonly isChangedByDrawings = computed(
     () => this.reports.value !== undefined && !this.areSound.value && this.#isWhole === true,
   );
+  /** Whether comments can be added to what was signed, also where one of the user's covers too much. */
+  readonly takesComments = computed(() => {
+    const wasSound = this.areSound.value || this.isChangedByDrawings.value;
+    return wasSound && this.#checked.value!.reports.every(({ takesComments }) => takesComments);
+  });
   readonly failure = signal<unknown>(undefined);
   readonly boxes = signal<readonly SignatureBox[]>([]);
   /** The field name of the one that is looked at. */
@@ -111,3 +119,9 @@ export class SignatureCheck {
 
 /** Begins to check when first asked. Only for signed documents. */
 export const checkOf = ofDocument((document) => new SignatureCheck(document));
+
+/** Comments are no part of what was signed, and most signers allow them. */
+export function whyNotCommented(document: OpenDocument) {
+  const isClosed = isSigned(document) && (document.encrypted || !checkOf(document).takesComments.value);
+  return isClosed ? text().cannotChange : whyForbidden(document, 'annotate');
+}

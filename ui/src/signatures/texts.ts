@@ -45,7 +45,7 @@ export const text = texts({
     'The signature cannot be read, so whether this document was changed cannot be told.',
     'Potpis ne može da se pročita, pa ni da se utvrdi da li je dokument menjan.',
   ],
-  isDrawnOn: ['The change is what you have drawn.', 'Izmena je ono što ste nacrtali.'],
+  isDrawnOn: ['The change is what you have added.', 'Izmena je ono što ste dodali.'],
   server: (name: string) => [`the time-stamp server ${name}`, `server za vremenski žig ${name}`],
   isCovered: (name: string, page: number) => [
     `On page ${page}, the signature of ${name || 'somebody else'} covers or alters what was signed.`,

@@ -4,7 +4,8 @@ import { useEffect } from 'preact/hooks';
 import { perform } from '../../actions/action';
 import { failureText } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
-import { isSigned, whyNotChanged } from '../../signatures/signed';
+import { checkOf, whyNotCommented } from '../../signatures/checking';
+import { isSigned } from '../../signatures/signed';
 import { DrawTools } from '../../drawings/draw-tools';
 import { clearSelection } from '../../viewer/page-tool';
 import { Button } from '../../widgets/button';
@@ -31,7 +32,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
   const comments = commentsOf(document);
   const threads = comments.threads.value;
   const failure = comments.failure.value;
-  const whyOff = whyNotChanged(document, 'annotate');
+  const whyOff = whyNotCommented(document);
   const { chosen } = commentMarksOf(document);
   // One that was asked for by a click on its page is shown, done or not.
   const shown = threads?.filter(
@@ -51,7 +52,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
       <DrawTools document={document} hint={isPlacingNote() ? text().whereTo : undefined}>
         <AddButton document={document} />
       </DrawTools>
-      {isSigned(document) && <p class="quiet">{text().signed}</p>}
+      {isSigned(document) && whyOff && checkOf(document).reports.value && <p class="quiet">{text().signed}</p>}
       <header class="comments-head">
         <h3>{text().all}</h3>
         {threads?.some(({ resolved }) => resolved) && (
@@ -96,7 +97,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
 
 /** Begins a comment: on the selected text if there is some, else where the next click says. */
 function AddButton({ document }: { document: OpenDocument }) {
-  const whyOff = whyNotChanged(document, 'annotate');
+  const whyOff = whyNotCommented(document);
   const isOnText = textComment.isEnabled();
   return (
     <Button

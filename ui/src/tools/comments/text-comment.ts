@@ -1,7 +1,8 @@
 import { keepKeysUntil } from '../../widgets/tasks';
 import type { PageAction } from '../tool';
 import { activeDocument } from '../../documents/documents';
-import { canUseText, selectedAreas, selectedText } from '../../text/text-selection';
+import { whyNotCommented } from '../../signatures/checking';
+import { selectedAreas, selectedText } from '../../text/text-selection';
 import { clearSelection } from '../../viewer/page-tool';
 import { framedRect, placeOf } from '../../viewer/places';
 import { refuse } from '../../widgets/notices';
@@ -27,6 +28,9 @@ export const textComment = {
   name: 'comment',
   label: () => text().onText,
   keys: ['N'],
-  isEnabled: () => canUseText('annotate'),
+  isEnabled: () => {
+    const document = selectedText.value?.document;
+    return document !== undefined && document === activeDocument.value && !whyNotCommented(document);
+  },
   run: () => keepKeysUntil(activeDocument.peek()!, commentOnText()),
 } satisfies PageAction;

@@ -7,8 +7,8 @@ export const text = texts({
   add: ['Add a note', 'Dodaj belešku'],
   onText: ['Comment on the selected text', 'Komentariši izabrani tekst'],
   signed: [
-    'The document is signed, so no notes can be added.',
-    'Dokument je potpisan, pa beleške ne mogu da se dodaju.',
+    'No notes can be added: a signer does not allow it, or the signatures do not hold.',
+    'Beleške ne mogu da se dodaju: potpisnik to ne dozvoljava ili potpisi ne važe.',
   ],
   onePage: [
     'A comment stands on one page. Select text on one page only.',

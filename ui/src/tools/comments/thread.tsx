@@ -4,6 +4,7 @@ import type { CommentItem, CommentThread } from '../../bridge/comments';
 import type { OpenDocument } from '../../documents/open-document';
 import { drawingSelection } from '../../drawings/drawing-selection';
 import { formatTime } from '../../language/pdf-date';
+import { isSigned } from '../../signatures/signed';
 import { whoHasNotSigned } from '../../signatures/signed-comments';
 import { placeOf, seenRect } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
@@ -47,6 +48,7 @@ export function Thread({ document, thread, mayChange }: {
       ? marks.chosen === keyOf(document, root)
       : drawingSelection.keys.value.has(drawing),
   ).value;
+  const isNew = (item: CommentItem) => !isSigned(document) || whoHasNotSigned(document, thread, item) !== '';
   const isAnswered = useIsWritten(comments, 'reply', root);
   const canChange = mayChange && root.id !== unsavedId;
   const element = useRef<HTMLElement>(null);
@@ -72,7 +74,7 @@ export function Thread({ document, thread, mayChange }: {
         comments={comments}
         item={root}
         later={whoHasNotSigned(document, thread, root)}
-        canChange={canChange}
+        canChange={canChange && isNew(root)}
         onShow={choose}
         onDelete={() => void comments.remove(thread)}
       />
@@ -82,7 +84,7 @@ export function Thread({ document, thread, mayChange }: {
           comments={comments}
           item={reply}
           later={whoHasNotSigned(document, thread, reply)}
-          canChange={canChange && reply.id !== unsavedId}
+          canChange={canChange && reply.id !== unsavedId && isNew(reply)}
           onShow={choose}
           onDelete={() => void comments.delete(reply)}
         />

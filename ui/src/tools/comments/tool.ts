@@ -1,7 +1,7 @@
 import type { Shortcut } from '../../actions/action';
 import { activeDocument } from '../../documents/documents';
 import { selectedDrawings } from '../../drawings/drawing-selection';
-import { whyNotChanged } from '../../signatures/signed';
+import { whyNotCommented } from '../../signatures/checking';
 import { currentViewer } from '../../viewer/viewer-view';
 import { openToolPanel } from '../../workspace/places';
 import { showTool } from '../../workspace/use-tool';
@@ -28,7 +28,7 @@ const marks = () => activeDocument.value && commentMarksOf(activeDocument.value)
 /** The highlight that is selected alone, before it is part of the document. */
 function drawnHighlight() {
   const document = activeDocument.value;
-  if (!document || whyNotChanged(document, 'annotate')) return undefined;
+  if (!document || whyNotCommented(document)) return undefined;
   const [first, ...others] = selectedDrawings(document);
   if (first?.kind !== 'highlight' || others.length > 0) return undefined;
   return commentsOf(document).threads.value?.find(({ root }) => root.drawing === first.id)?.root;
@@ -58,7 +58,7 @@ export const shortcuts: Shortcut[] = [
     isEnabled: () =>
       openToolPanel.value === 'comments' &&
       currentViewer.value !== undefined &&
-      !whyNotChanged(activeDocument.value!, 'annotate'),
+      !whyNotCommented(activeDocument.value!),
     run: () => startNote('letter'),
   },
 ];

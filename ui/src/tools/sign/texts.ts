@@ -11,8 +11,8 @@ export const text = texts({
     `Dokument ne prima nove potpise. ${verdict}`,
   ],
   isDrawnOn: [
-    'Your drawings would break the signature that is here already. Undo them, then sign.',
-    'Vaši crteži bi pokvarili potpis koji već postoji. Opozovite ih, pa potpišite.',
+    'What you have added would break the signature that is here already. Undo it, then sign.',
+    'Ono što ste dodali pokvarilo bi potpis koji već postoji. Opozovite to, pa potpišite.',
   ],
 
   certificate: ['Certificate', 'Sertifikat'],
