@@ -5,6 +5,10 @@
 #include "base/deflate.h"
 #include "base/images/jpeg.h"
 #include "base/parallel.h"
+#include "fonts/encodings.h"
+#include "fonts/font_codes.h"
+#include "fonts/font_widths.h"
+#include "fonts/to_unicode.h"
 #include "number_room.h"
 #include "object_streams.h"
 #include "raw_object.h"
@@ -129,6 +133,71 @@ ObjectSet find_broken(const Document& document, const Offsets& offsets, bool hee
     return broken;
 }
 
+constexpr const char* programs[] = {"/FontFile", "/FontFile2", "/FontFile3"};
+
+// Of which a part is lost, or all: then the reference leads to nothing.
+bool has_lost_program(QPDFObjectHandle font, const ObjectSet& broken) {
+    const bool is_part = font.isDictionary() && font.hasKey("/CIDSystemInfo");
+    if (!font.isDictionaryOfType("/Font") || is_part || font.hasKey("/CharProcs")) return false;
+    std::map<std::string, QPDFObjectHandle> entries = describing_part(font).getDictAsMap();
+    const auto descriptor = entries.find("/FontDescriptor");
+    if (descriptor == entries.end()) return false;
+    if (!descriptor->second.isDictionary()) return true;
+    entries = descriptor->second.getDictAsMap();
+    return std::ranges::any_of(programs, [&](const char* key) {
+        const auto program = entries.find(key);
+        return program != entries.end() &&
+               (!program->second.isStream() || broken.contains(id_of(program->second)));
+    });
+}
+
+// Without the program. That of a Type 1 font names its letters at its beginning.
+bool tells_letters(QPDFObjectHandle font, const FontCodes& codes) {
+    QPDFObjectHandle encoding = font.getKey("/Encoding");
+    const bool has_texts = font.getKey("/ToUnicode").isStream();
+    if (font.hasKey("/DescendantFonts"))  // viewers heed the texts of no other codes
+        return has_texts && (codes.code_size() == 1 || encoding.isNameAndEquals("/Identity-H"));
+    return has_texts || !encoding.isNull() ||
+           (codes.has_program() && !font.getKey("/Subtype").isNameAndEquals("/TrueType"));
+}
+
+// In the form that all viewers understand, whatever the letter.
+std::string glyph_name_of(const std::u32string& text) {
+    std::u32string letter = text.substr(0, 1);
+    constexpr char32_t first_ligature = 0xFB00, last_ligature = 0xFB04;
+    for (char32_t form = first_ligature; form <= last_ligature; ++form)
+        if (spelled_out({form}) == text) letter = form;
+    return "uni" + hex_upper(as_bytes(utf16_of(letter)));
+}
+
+void name_letters(QPDFObjectHandle font, const FontCodes& codes) {
+    GlyphNames names = read_glyph_names(font.getKey("/Encoding"));
+    for (std::uint32_t code = 0; code < 256; ++code) {
+        const std::u32string& text = codes.text(code);
+        if (text.empty()) {
+            names.try_emplace(code, ".notdef");
+        } else {
+            names[code] = glyph_name_of(text);
+        }
+    }
+    QPDFObjectHandle encoding = QPDFObjectHandle::parse("<</Type/Encoding>>");
+    encoding.replaceKey("/Differences", list_glyph_names(names));
+    font.replaceKey("/Encoding", encoding);
+}
+
+// Of a composite font with codes of one byte, for which viewers heed no texts.
+void make_simple(QPDFObjectHandle font, const FontCodes& codes) {
+    QPDFObjectHandle part = describing_part(font);
+    for (const char* key : {"/BaseFont", "/FontDescriptor"})
+        font.replaceKey(key, part.getKey(key));
+    font.replaceKey("/Subtype", QPDFObjectHandle::newName("/TrueType"));
+    font.removeKey("/DescendantFonts");
+    Widths widths;
+    for (std::uint32_t code = 0; code < 256; ++code)
+        widths[code] = QPDFObjectHandle::newReal(1000 * codes.width(code), 3);
+    write_widths(font, widths);
+}
+
 }  // namespace
 
 Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRefEntry>& table) {
@@ -182,6 +251,29 @@ void mend_streams(const Document& document, const ObjectSet& broken) {
         stream.replaceStreamData(std::string(as_text(deflate(data))),
                                  stream.getDict().getKey("/Filter"),
                                  stream.getDict().getKey("/DecodeParms"));
+    }
+}
+
+void replace_lost_programs(const Document& document, const ObjectSet& broken) {
+    std::vector<QPDFObjectHandle> descriptors;
+    for (QPDFObjectHandle font : reachable_objects(document)) {
+        if (!has_lost_program(font, broken)) continue;
+        const FontCodes codes(font, [](const std::string&, char32_t) { return 0.0; });
+        if (!tells_letters(font, codes)) continue;
+        const bool is_composite = font.hasKey("/DescendantFonts");
+        if (codes.code_size() == 1 && is_composite) make_simple(font, codes);
+        if (codes.code_size() == 1) name_letters(font, codes);
+        descriptors.push_back(describing_part(font).getKey("/FontDescriptor"));
+    }
+    constexpr long long symbolic = 4, nonsymbolic = 32;
+    for (QPDFObjectHandle descriptor : descriptors) {
+        if (!descriptor.isDictionary()) continue;
+        for (const char* key : programs)
+            descriptor.removeKey(key);
+        const auto flags =
+            static_cast<long long>(number_of(descriptor.getKey("/Flags")).value_or(0));
+        descriptor.replaceKey("/Flags",
+                              QPDFObjectHandle::newInteger((flags & ~symbolic) | nonsymbolic));
     }
 }
 
