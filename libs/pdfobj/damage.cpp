@@ -15,6 +15,8 @@
 #include "reachable_objects.h"
 #include "stream_data.h"
 #include "stream_filters.h"
+#include "structure/dictionary_parts.h"
+#include "usage.h"
 
 namespace orvan::pdfobj {
 
@@ -151,38 +153,72 @@ bool has_lost_program(QPDFObjectHandle font, const ObjectSet& broken) {
     });
 }
 
-// Without the program. That of a Type 1 font names its letters at its beginning.
+void set_encoding(QPDFObjectHandle font, const GlyphNames& names) {
+    QPDFObjectHandle encoding = QPDFObjectHandle::parse("<</Type/Encoding>>");
+    encoding.replaceKey("/Differences", list_glyph_names(names));
+    font.replaceKey("/Encoding", encoding);
+}
+
+// Whose names mean something only to their program.
+bool is_for_signs(const GlyphNames& names) {
+    const auto unknown = std::ranges::count_if(names, [](const auto& entry) {
+        return entry.second != ".notdef" && character_of_glyph_name(entry.second) == 0;
+    });
+    const auto missing = std::ranges::count(names, ".notdef", &GlyphNames::value_type::second);
+    return 2 * unknown > std::ssize(names) - missing;
+}
+
+// A Type 1 program begins with plain text that says "dup 65 /A put" of each code.
+void take_encoding_of_program(QPDFObjectHandle font) {
+    QPDFObjectHandle encoding = font.getKey("/Encoding"), program = font_file(font);
+    const bool has_base = encoding.isName() || !entry_of(encoding, "/BaseEncoding").isNull();
+    if (has_base || !program.isStream()) return;
+    Bytes data;
+    append_decoded_data(data, program);
+    const std::string_view text = as_text(data).substr(0, as_text(data).find("eexec"));
+    GlyphNames names;
+    constexpr std::string_view word = "dup ";
+    for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
+        std::size_t name = 0;
+        const auto code = read_number(text, at + word.size(), &name);
+        name = text.find_first_not_of(' ', name);
+        if (code && *code < 256 && name < text.size() && text[name] == '/')
+            names[static_cast<std::uint32_t>(*code)] =
+                text.substr(name + 1, end_of_word(text, name + 1) - name - 1);
+    }
+    if (names.empty()) return;
+    for (std::uint32_t code = 0; code < 256; ++code)
+        names.try_emplace(code, ".notdef");
+    for (const auto& [code, name] : read_glyph_names(encoding))
+        names[code] = name;
+    if (!is_for_signs(names)) set_encoding(font, names);
+}
+
+// Viewers heed no other texts of composite fonts.
 bool tells_letters(QPDFObjectHandle font, const FontCodes& codes) {
     QPDFObjectHandle encoding = font.getKey("/Encoding");
     const bool has_texts = font.getKey("/ToUnicode").isStream();
-    if (font.hasKey("/DescendantFonts"))  // viewers heed the texts of no other codes
-        return has_texts && (codes.code_size() == 1 || encoding.isNameAndEquals("/Identity-H"));
-    return has_texts || !encoding.isNull() ||
-           (codes.has_program() && !font.getKey("/Subtype").isNameAndEquals("/TrueType"));
+    if (!font.hasKey("/DescendantFonts"))
+        return has_texts || (!encoding.isNull() && !is_for_signs(read_glyph_names(encoding)));
+    return has_texts && (codes.code_size() == 1 || encoding.isNameAndEquals("/Identity-H"));
 }
 
-// In the form that all viewers understand, whatever the letter.
-std::string glyph_name_of(const std::u32string& text) {
-    std::u32string letter = text.substr(0, 1);
-    constexpr char32_t first_ligature = 0xFB00, last_ligature = 0xFB04;
-    for (char32_t form = first_ligature; form <= last_ligature; ++form)
-        if (spelled_out({form}) == text) letter = form;
-    return "uni" + hex_upper(as_bytes(utf16_of(letter)));
-}
-
+// Names that say something else, or nothing, give way to one that all viewers understand.
 void name_letters(QPDFObjectHandle font, const FontCodes& codes) {
     GlyphNames names = read_glyph_names(font.getKey("/Encoding"));
     for (std::uint32_t code = 0; code < 256; ++code) {
         const std::u32string& text = codes.text(code);
-        if (text.empty()) {
-            names.try_emplace(code, ".notdef");
-        } else {
-            names[code] = glyph_name_of(text);
-        }
+        std::string& name = names.try_emplace(code, ".notdef").first->second;
+        if (text.empty()) name = ".notdef";  // viewers would draw what the code is elsewhere
+        if (text.empty() || spelled_out({character_of_glyph_name(name)}) == spelled_out(text))
+            continue;
+        std::u32string letter = text.substr(0, 1);
+        constexpr char32_t first_ligature = 0xFB00, last_ligature = 0xFB04;
+        for (char32_t form = first_ligature; form <= last_ligature; ++form)
+            if (spelled_out({form}) == text) letter = form;
+        name = "uni" + hex_upper(as_bytes(utf16_of(letter)));
     }
-    QPDFObjectHandle encoding = QPDFObjectHandle::parse("<</Type/Encoding>>");
-    encoding.replaceKey("/Differences", list_glyph_names(names));
-    font.replaceKey("/Encoding", encoding);
+    set_encoding(font, names);
 }
 
 // Of a composite font with codes of one byte, for which viewers heed no texts.
@@ -258,6 +294,7 @@ void replace_lost_programs(const Document& document, const ObjectSet& broken) {
     std::vector<QPDFObjectHandle> descriptors;
     for (QPDFObjectHandle font : reachable_objects(document)) {
         if (!has_lost_program(font, broken)) continue;
+        if (font.getKey("/Subtype").isNameAndEquals("/Type1")) take_encoding_of_program(font);
         const FontCodes codes(font, [](const std::string&, char32_t) { return 0.0; });
         if (!tells_letters(font, codes)) continue;
         const bool is_composite = font.hasKey("/DescendantFonts");

@@ -194,13 +194,15 @@ TEST(Document, TellsOfALostBlockInPackedObjects) {
     EXPECT_TRUE(has_lost_parts());
 }
 
-// Of each font, the first letter is an "A" by its texts or its encoding.
+// Of each font, the first letter is an "A" by its texts, its encoding or what is left of the
+// program.
 TEST(Document, FontsWithoutTheirProgramsSayWhatTheirLettersAre) {
     const std::string texts = "/ToUnicode 5 0 R",
                       composite = "/Subtype/Type0/DescendantFonts[6 0 R]";
     const std::tuple<std::string, std::string, bool> cases[]{
-        {"/Subtype/Type1/FontDescriptor 7 0 R" + texts, "/uni0041", true},
-        {"/Subtype/TrueType/FontDescriptor 7 0 R/Encoding<</Differences[1/A]>>", "/uni0041", true},
+        {"/Subtype/Type1/FontDescriptor 7 0 R" + texts, "/A", true},
+        {"/Subtype/TrueType/FontDescriptor 7 0 R/Encoding<</Differences[1/A]>>", "/A", true},
+        {"/Subtype/Type1/FontDescriptor 7 0 R", "/A", true},
         {"/Subtype/TrueType/FontDescriptor 7 0 R", "", false},
         {composite + "/Encoding/Identity-H" + texts, "", true},
         {composite + "/Encoding/Identity-H", "", false},
@@ -216,7 +218,7 @@ TEST(Document, FontsWithoutTheirProgramsSayWhatTheirLettersAre) {
             "<</Type/Font/Subtype/CIDFontType2/BaseFont/Lost/CIDSystemInfo<<>>/FontDescriptor 7 0 "
             "R/W[1[600]]>>",
             "<</Type/FontDescriptor/Flags 4/FontFile2 8 0 R>>",
-            stream_object("torn"),
+            stream_object("dup 1 /A put readonly def currentfile eexec torn"),
             stream_object("1 begincodespacerange <00> <FF> endcodespacerange "
                           "1 begincidrange <00> <FF> 0 endcidrange"),
         })));
