@@ -7,6 +7,7 @@
 #include "base/parallel.h"
 #include "fonts/encodings.h"
 #include "fonts/font_codes.h"
+#include "fonts/font_face.h"
 #include "fonts/font_widths.h"
 #include "fonts/to_unicode.h"
 #include "number_room.h"
@@ -141,7 +142,9 @@ constexpr const char* programs[] = {"/FontFile", "/FontFile2", "/FontFile3"};
 bool has_lost_program(QPDFObjectHandle font, const ObjectSet& broken) {
     const bool is_part = font.isDictionary() && font.hasKey("/CIDSystemInfo");
     if (!font.isDictionaryOfType("/Font") || is_part || font.hasKey("/CharProcs")) return false;
-    std::map<std::string, QPDFObjectHandle> entries = describing_part(font).getDictAsMap();
+    QPDFObjectHandle part = describing_part(font);
+    if (!part.isDictionary()) return false;
+    std::map<std::string, QPDFObjectHandle> entries = part.getDictAsMap();
     const auto descriptor = entries.find("/FontDescriptor");
     if (descriptor == entries.end()) return false;
     if (!descriptor->second.isDictionary()) return true;
@@ -157,15 +160,6 @@ void set_encoding(QPDFObjectHandle font, const GlyphNames& names) {
     QPDFObjectHandle encoding = QPDFObjectHandle::parse("<</Type/Encoding>>");
     encoding.replaceKey("/Differences", list_glyph_names(names));
     font.replaceKey("/Encoding", encoding);
-}
-
-// Whose names mean something only to their program.
-bool is_for_signs(const GlyphNames& names) {
-    const auto unknown = std::ranges::count_if(names, [](const auto& entry) {
-        return entry.second != ".notdef" && character_of_glyph_name(entry.second) == 0;
-    });
-    const auto missing = std::ranges::count(names, ".notdef", &GlyphNames::value_type::second);
-    return 2 * unknown > std::ssize(names) - missing;
 }
 
 // A Type 1 program begins with plain text that says "dup 65 /A put" of each code.
@@ -191,7 +185,19 @@ void take_encoding_of_program(QPDFObjectHandle font) {
         names.try_emplace(code, ".notdef");
     for (const auto& [code, name] : read_glyph_names(encoding))
         names[code] = name;
-    if (!is_for_signs(names)) set_encoding(font, names);
+    set_encoding(font, names);
+}
+
+// Names of signs mean something only to their program: it stays where it still draws any.
+bool is_for_signs(QPDFObjectHandle font) {
+    std::ptrdiff_t known = 0, unknown = 0;
+    for (const auto& [code, name] : read_glyph_names(font.getKey("/Encoding")))
+        if (name != ".notdef") ++(character_of_glyph_name(name) != 0 ? known : unknown);
+    QPDFObjectHandle program = font_file(font);
+    if (unknown <= known || !program.isStream()) return unknown > known;
+    Bytes data;
+    append_decoded_data(data, program);
+    return FontFace(data).good();
 }
 
 // Viewers heed no other texts of composite fonts.
@@ -199,7 +205,7 @@ bool tells_letters(QPDFObjectHandle font, const FontCodes& codes) {
     QPDFObjectHandle encoding = font.getKey("/Encoding");
     const bool has_texts = font.getKey("/ToUnicode").isStream();
     if (!font.hasKey("/DescendantFonts"))
-        return has_texts || (!encoding.isNull() && !is_for_signs(read_glyph_names(encoding)));
+        return has_texts || (!encoding.isNull() && !is_for_signs(font));
     return has_texts && (codes.code_size() == 1 || encoding.isNameAndEquals("/Identity-H"));
 }
 
@@ -294,9 +300,13 @@ void replace_lost_programs(const Document& document, const ObjectSet& broken) {
     std::vector<QPDFObjectHandle> descriptors;
     for (QPDFObjectHandle font : reachable_objects(document)) {
         if (!has_lost_program(font, broken)) continue;
+        const QPDFObjectHandle encoding = font.getKey("/Encoding");
         if (font.getKey("/Subtype").isNameAndEquals("/Type1")) take_encoding_of_program(font);
         const FontCodes codes(font, [](const std::string&, char32_t) { return 0.0; });
-        if (!tells_letters(font, codes)) continue;
+        if (!tells_letters(font, codes)) {
+            font.replaceKey("/Encoding", encoding);
+            continue;
+        }
         const bool is_composite = font.hasKey("/DescendantFonts");
         if (codes.code_size() == 1 && is_composite) make_simple(font, codes);
         if (codes.code_size() == 1) name_letters(font, codes);
