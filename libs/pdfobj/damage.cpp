@@ -5,12 +5,19 @@
 #include "base/deflate.h"
 #include "base/images/jpeg.h"
 #include "base/parallel.h"
+#include "fonts/encodings.h"
+#include "fonts/font_codes.h"
+#include "fonts/font_face.h"
+#include "fonts/font_widths.h"
+#include "fonts/to_unicode.h"
 #include "number_room.h"
 #include "object_streams.h"
 #include "raw_object.h"
 #include "reachable_objects.h"
 #include "stream_data.h"
 #include "stream_filters.h"
+#include "structure/dictionary_parts.h"
+#include "usage.h"
 
 namespace orvan::pdfobj {
 
@@ -129,6 +136,110 @@ ObjectSet find_broken(const Document& document, const Offsets& offsets, bool hee
     return broken;
 }
 
+constexpr const char* programs[] = {"/FontFile", "/FontFile2", "/FontFile3"};
+
+// Of which a part is lost, or all: then the reference leads to nothing.
+bool has_lost_program(QPDFObjectHandle font, const ObjectSet& broken) {
+    const bool is_part = font.isDictionary() && font.hasKey("/CIDSystemInfo");
+    if (!font.isDictionaryOfType("/Font") || is_part || font.hasKey("/CharProcs")) return false;
+    QPDFObjectHandle part = describing_part(font);
+    if (!part.isDictionary()) return false;
+    std::map<std::string, QPDFObjectHandle> entries = part.getDictAsMap();
+    const auto descriptor = entries.find("/FontDescriptor");
+    if (descriptor == entries.end()) return false;
+    if (!descriptor->second.isDictionary()) return true;
+    entries = descriptor->second.getDictAsMap();
+    return std::ranges::any_of(programs, [&](const char* key) {
+        const auto program = entries.find(key);
+        return program != entries.end() &&
+               (!program->second.isStream() || broken.contains(id_of(program->second)));
+    });
+}
+
+void set_encoding(QPDFObjectHandle font, const GlyphNames& names) {
+    QPDFObjectHandle encoding = QPDFObjectHandle::parse("<</Type/Encoding>>");
+    encoding.replaceKey("/Differences", list_glyph_names(names));
+    font.replaceKey("/Encoding", encoding);
+}
+
+// A Type 1 program begins with plain text that says "dup 65 /A put" of each code.
+void take_encoding_of_program(QPDFObjectHandle font) {
+    QPDFObjectHandle encoding = font.getKey("/Encoding"), program = font_file(font);
+    const bool has_base = encoding.isName() || !entry_of(encoding, "/BaseEncoding").isNull();
+    if (has_base || !program.isStream()) return;
+    Bytes data;
+    append_decoded_data(data, program);
+    const std::string_view text = as_text(data).substr(0, as_text(data).find("eexec"));
+    GlyphNames names;
+    constexpr std::string_view word = "dup ";
+    for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
+        std::size_t name = 0;
+        const auto code = read_number(text, at + word.size(), &name);
+        name = text.find_first_not_of(' ', name);
+        if (code && *code < 256 && name < text.size() && text[name] == '/')
+            names[static_cast<std::uint32_t>(*code)] =
+                text.substr(name + 1, end_of_word(text, name + 1) - name - 1);
+    }
+    if (names.empty()) return;
+    for (std::uint32_t code = 0; code < 256; ++code)
+        names.try_emplace(code, ".notdef");
+    for (const auto& [code, name] : read_glyph_names(encoding))
+        names[code] = name;
+    set_encoding(font, names);
+}
+
+// Names of signs mean something only to their program: it stays where it still draws any.
+bool is_for_signs(QPDFObjectHandle font) {
+    std::ptrdiff_t known = 0, unknown = 0;
+    for (const auto& [code, name] : read_glyph_names(font.getKey("/Encoding")))
+        if (name != ".notdef") ++(character_of_glyph_name(name) != 0 ? known : unknown);
+    QPDFObjectHandle program = font_file(font);
+    if (unknown <= known || !program.isStream()) return unknown > known;
+    Bytes data;
+    append_decoded_data(data, program);
+    return FontFace(data).good();
+}
+
+// Viewers heed no other texts of composite fonts.
+bool tells_letters(QPDFObjectHandle font, const FontCodes& codes) {
+    QPDFObjectHandle encoding = font.getKey("/Encoding");
+    const bool has_texts = font.getKey("/ToUnicode").isStream();
+    if (!font.hasKey("/DescendantFonts"))
+        return has_texts || (!encoding.isNull() && !is_for_signs(font));
+    return has_texts && (codes.code_size() == 1 || encoding.isNameAndEquals("/Identity-H"));
+}
+
+// Names that say something else, or nothing, give way to one that all viewers understand.
+void name_letters(QPDFObjectHandle font, const FontCodes& codes) {
+    GlyphNames names = read_glyph_names(font.getKey("/Encoding"));
+    for (std::uint32_t code = 0; code < 256; ++code) {
+        const std::u32string& text = codes.text(code);
+        std::string& name = names.try_emplace(code, ".notdef").first->second;
+        if (text.empty()) name = ".notdef";  // viewers would draw what the code is elsewhere
+        if (text.empty() || spelled_out({character_of_glyph_name(name)}) == spelled_out(text))
+            continue;
+        std::u32string letter = text.substr(0, 1);
+        constexpr char32_t first_ligature = 0xFB00, last_ligature = 0xFB04;
+        for (char32_t form = first_ligature; form <= last_ligature; ++form)
+            if (spelled_out({form}) == text) letter = form;
+        name = "uni" + hex_upper(as_bytes(utf16_of(letter)));
+    }
+    set_encoding(font, names);
+}
+
+// Of a composite font with codes of one byte, for which viewers heed no texts.
+void make_simple(QPDFObjectHandle font, const FontCodes& codes) {
+    QPDFObjectHandle part = describing_part(font);
+    for (const char* key : {"/BaseFont", "/FontDescriptor"})
+        font.replaceKey(key, part.getKey(key));
+    font.replaceKey("/Subtype", QPDFObjectHandle::newName("/TrueType"));
+    font.removeKey("/DescendantFonts");
+    Widths widths;
+    for (std::uint32_t code = 0; code < 256; ++code)
+        widths[code] = QPDFObjectHandle::newReal(1000 * codes.width(code), 3);
+    write_widths(font, widths);
+}
+
 }  // namespace
 
 Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRefEntry>& table) {
@@ -182,6 +293,34 @@ void mend_streams(const Document& document, const ObjectSet& broken) {
         stream.replaceStreamData(std::string(as_text(deflate(data))),
                                  stream.getDict().getKey("/Filter"),
                                  stream.getDict().getKey("/DecodeParms"));
+    }
+}
+
+void replace_lost_programs(const Document& document, const ObjectSet& broken) {
+    std::vector<QPDFObjectHandle> descriptors;
+    for (QPDFObjectHandle font : reachable_objects(document)) {
+        if (!has_lost_program(font, broken)) continue;
+        const QPDFObjectHandle encoding = font.getKey("/Encoding");
+        if (font.getKey("/Subtype").isNameAndEquals("/Type1")) take_encoding_of_program(font);
+        const FontCodes codes(font, [](const std::string&, char32_t) { return 0.0; });
+        if (!tells_letters(font, codes)) {
+            font.replaceKey("/Encoding", encoding);
+            continue;
+        }
+        const bool is_composite = font.hasKey("/DescendantFonts");
+        if (codes.code_size() == 1 && is_composite) make_simple(font, codes);
+        if (codes.code_size() == 1) name_letters(font, codes);
+        descriptors.push_back(describing_part(font).getKey("/FontDescriptor"));
+    }
+    constexpr long long symbolic = 4, nonsymbolic = 32;
+    for (QPDFObjectHandle descriptor : descriptors) {
+        if (!descriptor.isDictionary()) continue;
+        for (const char* key : programs)
+            descriptor.removeKey(key);
+        const auto flags =
+            static_cast<long long>(number_of(descriptor.getKey("/Flags")).value_or(0));
+        descriptor.replaceKey("/Flags",
+                              QPDFObjectHandle::newInteger((flags & ~symbolic) | nonsymbolic));
     }
 }
 

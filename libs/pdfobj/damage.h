@@ -24,4 +24,8 @@ Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRef
 // Packs what can still be read of these streams, so that all readers show as much of them.
 void mend_streams(const Document& document, const ObjectSet& broken);
 
+// What is left of a font's program draws letters as others, in amounts too. Such fonts go on
+// without one: viewers bring a face along, and the font says which letters its codes stand for.
+void replace_lost_programs(const Document& document, const ObjectSet& broken);
+
 }  // namespace orvan::pdfobj

@@ -29,6 +29,20 @@ std::optional<std::uint32_t> take_number(std::string_view& text) {
     return number;
 }
 
+// Of the object that a reference leads to; 0 for other values.
+std::uint32_t first_number(std::string_view reference) {
+    return take_number(reference).value_or(0);
+}
+
+std::string reference_to(ObjectId id) {
+    return std::to_string(id.number) + " " + std::to_string(id.generation) + " R";
+}
+
+// The first byte tells the method, and a window of up to 32 kB.
+bool starts_packed_data(std::string_view data) {
+    return !data.empty() && (data[0] & 0x8f) == 8;
+}
+
 // Its data is found by its end.
 std::optional<std::uint64_t> unknown_length(std::uint32_t /*number*/) {
     return std::nullopt;
@@ -76,6 +90,13 @@ bool ends_with_plain_table(std::string_view last_object) {
            last_object.find("/XRefStm", table) == std::string_view::npos;
 }
 
+// A page, or a list of them.
+struct PageNode {
+    std::size_t offset = 0;
+    std::uint32_t parent = 0;
+    bool is_page = false;
+};
+
 class Rebuilder {
   public:
     explicit Rebuilder(ByteView file) : file_(file.begin(), file.end()) {
@@ -88,14 +109,19 @@ class Rebuilder {
     void add(ObjectId id, std::size_t offset, std::string_view text);
     void unpack(const RawObject& pack);
     void take_trailer(const RawValue& entries);
+    void write(std::uint32_t number, std::string_view value);
+    void find_root();
 
     Bytes file_;
-    Bytes unpacked_;                                                    // is going to follow it
+    Bytes written_;                                                     // is going to follow it
     std::map<std::uint32_t, std::pair<ObjectId, std::size_t>> places_;  // what comes later counts
-    std::optional<ObjectId> catalog_;
+    std::map<std::uint32_t, std::uint32_t> catalogs_;                   // with the root of pages
+    std::map<std::uint32_t, PageNode> nodes_;
+    std::optional<std::uint32_t> first_catalog_;
     std::map<std::string, std::string> trailer_;
     bool has_packs_ = true;
     bool is_encrypted_ = false;
+    std::size_t legible_streams_ = 0, illegible_streams_ = 0;
 };
 
 std::optional<Bytes> Rebuilder::rebuild() {
@@ -112,12 +138,13 @@ std::optional<Bytes> Rebuilder::rebuild() {
     for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
         if (const auto entries = read_raw_value(text, at + word.size())) take_trailer(*entries);
     }
-    if (catalog_ && !trailer_.contains("/Root"))
-        trailer_["/Root"] =
-            std::to_string(catalog_->number) + " " + std::to_string(catalog_->generation) + " R";
-    if (is_encrypted_ || !trailer_.contains("/Root")) return std::nullopt;
+    // Where no trailer is left to say so, the data does.
+    is_encrypted_ |= trailer_.empty() && illegible_streams_ > legible_streams_;
+    if (is_encrypted_) return std::nullopt;
+    find_root();
+    if (!trailer_.contains("/Root")) return std::nullopt;
 
-    append(file_, unpacked_);
+    append(file_, written_);
     const std::size_t header = header_offset(file_);
     const std::size_t table = file_.size() - header;
     Placements placements;
@@ -134,11 +161,20 @@ std::optional<Bytes> Rebuilder::rebuild() {
 
 void Rebuilder::add(ObjectId id, std::size_t offset, std::string_view text) {
     places_[id.number] = {id, offset};
+    catalogs_.erase(id.number);
+    nodes_.erase(id.number);
     const auto object = read_raw_object(text, 0, unknown_length);
     if (!object) return;
     const std::string_view type = object->value.find("/Type").value_or("");
-    if (!catalog_ && type == "/Catalog") catalog_ = id;
+    if (!first_catalog_ && type == "/Catalog") first_catalog_ = id.number;
+    if (const auto root = object->value.find("/Pages")) catalogs_[id.number] = first_number(*root);
+    const bool is_page = type == "/Page";
+    if (is_page || (object->value.find("/Kids") && object->value.find("/Count")))
+        nodes_[id.number] = {offset, first_number(object->value.find("/Parent").value_or("")),
+                             is_page};
     is_encrypted_ |= object->value.find("/Filter") == "/Standard";
+    if (object->stream && object->value.find("/Filter") == "/FlateDecode")
+        ++(starts_packed_data(*object->stream) ? legible_streams_ : illegible_streams_);
     if (type == "/XRef") take_trailer(object->value);
     if (type == "/ObjStm" && object->stream && has_packs_) unpack(*object);
 }
@@ -156,16 +192,13 @@ void Rebuilder::unpack(const RawObject& pack) {
     const std::size_t first = std::min(pack.value.number("/First").value_or(0), text.size());
     std::string_view index = text.substr(0, first);
     auto number = take_number(index), start = take_number(index);
-    while (number && start && unpacked_.size() < most) {
+    while (number && start && written_.size() < most) {
         const auto next = take_number(index), next_start = take_number(index);
         const std::size_t begin = std::min(first + *start, text.size());
         const std::size_t end = next_start ? first + *next_start : text.size();  // they ascend
         const std::string_view value = text.substr(begin, std::max(begin, end) - begin);
         if (*number > 0 && *number <= largest_object_number && read_raw_value(value, 0)) {
-            const std::string object =
-                std::to_string(*number) + " 0 obj\n" + std::string(value) + "\nendobj\n";
-            add({*number, 0}, file_.size() + unpacked_.size(), object);
-            append(unpacked_, object);
+            write(*number, value);
         }
         number = next;
         start = next_start;
@@ -177,6 +210,41 @@ void Rebuilder::take_trailer(const RawValue& entries) {
     for (const char* key : {"/Root", "/Info", "/ID"}) {
         if (const auto value = entries.find(key)) trailer_[key] = *value;
     }
+}
+
+void Rebuilder::write(std::uint32_t number, std::string_view value) {
+    const std::string object =
+        std::to_string(number) + " 0 obj\n" + std::string(value) + "\nendobj\n";
+    add({number, 0}, file_.size() + written_.size(), object);
+    append(written_, object);
+}
+
+// Many makers write the catalog and the root of the pages last, where files break off. Pages are
+// known by what they are, and stand in the order of the file.
+void Rebuilder::find_root() {
+    const std::uint32_t unused = places_.rbegin()->first + 1;
+    const bool is_named = trailer_.contains("/Root");
+    const std::uint32_t catalog =
+        is_named ? first_number(trailer_["/Root"]) : first_catalog_.value_or(unused);
+    const bool is_there = catalogs_.contains(catalog) || (is_named && places_.contains(catalog));
+    if (!is_there && !nodes_.empty())
+        write(catalog, "<</Type/Catalog/Pages " + std::to_string(unused + 1) + " 0 R>>");
+    const auto place = places_.find(catalog);
+    if (!is_named && place != places_.end()) trailer_["/Root"] = reference_to(place->second.first);
+
+    const auto root = catalogs_.find(catalog);
+    if (root == catalogs_.end() || root->second == 0 || nodes_.contains(root->second)) return;
+    std::map<std::size_t, std::uint32_t> highest;  // by their offsets
+    for (const auto& [number, node] : nodes_)
+        if (!nodes_.contains(node.parent)) highest[node.offset] = number;
+    if (highest.empty()) return;
+    std::string kids;
+    for (const auto& [offset, number] : highest)
+        kids += reference_to(places_[number].first) + " ";
+    kids += reference_to({unused + 2, 0});  // to nothing, as to whatever else may be lost
+    const auto pages =
+        std::ranges::count_if(nodes_, [](auto& node) { return node.second.is_page; });
+    write(root->second, "<</Type/Pages/Count " + std::to_string(pages) + "/Kids[" + kids + "]>>");
 }
 
 }  // namespace

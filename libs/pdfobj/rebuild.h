@@ -7,8 +7,9 @@
 namespace orvan::pdfobj {
 
 // For files that were cut off or lost the tables that say where their objects stand, where QPDF
-// gives up: looks for the objects, those in object streams too, and appends a new table. None when
-// there is no catalog among them, or for an encrypted file.
+// gives up: looks for the objects, those in object streams too, and appends a new table. Where the
+// catalog or the root of the pages is lost, new ones lead to all pages. None when there is neither
+// a catalog nor a page, or for an encrypted file.
 std::optional<Bytes> with_rebuilt_table(ByteView file);
 
 // Whether the file breaks off among its objects or in their table, so that pages or later changes

@@ -103,16 +103,42 @@ TEST(Document, RefusesAFileThatUnfoldsToAThousandTimesItsSize) {
 TEST(Document, FindsTheObjectsOfAFileThatWasCutOff) {
     const Bytes whole = text_pdf({"one", "two"});
     const Bytes packed = write_document(Document::open(share(whole)), {.object_streams = true});
-    for (const Bytes& file : {whole, packed}) {
+    const auto without = [](Bytes file, std::string_view first, std::string_view next) {
+        const auto at = [&](std::string_view object) {
+            return file.begin() + static_cast<std::ptrdiff_t>(as_text(file).find(object));
+        };
+        std::fill(at(first), at(next), 0);
+        return file;
+    };
+    const Bytes without_catalog = without(whole, "1 0 obj", "2 0 obj"),
+                without_root = without(whole, "2 0 obj", "3 0 obj"),
+                without_both = without(whole, "1 0 obj", "3 0 obj");
+    for (const Bytes& file : {whole, packed, without_catalog, without_root, without_both}) {
         Bytes cut = to_bytes("mail header\r\n");
         append(cut, file);
-        const std::string_view table = file == whole ? "xref" : "/XRef";
+        const std::string_view table = file == packed ? "/XRef" : "xref";
         cut.resize(as_text(cut).find(table) - 10);
         EXPECT_EQ(failure_of(cut, {.recover = false}), PdfError::Kind::Damaged);
         const Document document = Document::open(share(cut));
         ASSERT_EQ(read_pages(document).size(), 2u);
         EXPECT_EQ(id_of(read_pages(document)[1]), (ObjectId{6, 0}));
+        const bool has_lost_parts = file != whole && file != packed;
+        const Damage damage = find_damage(document, document.qpdf().getXRefTable());
+        EXPECT_EQ(damage.has_lost_parts, has_lost_parts);
         EXPECT_NE(page_content(read_pages(document)[1]).text.find("(two)"), std::string::npos);
+    }
+}
+
+TEST(Document, DoesNotTakeEncryptedPagesForBlankOnes) {
+    for (const bool is_legible : {true, false}) {
+        const std::string data =
+            is_legible ? std::string(as_text(deflate(to_bytes("q Q")))) : "\x99";
+        Bytes file =
+            build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                       "<</Type/Page/Parent 2 0 R/Contents 4 0 R>>",
+                       stream_object(data, "/Filter/FlateDecode")});
+        file.resize(as_text(file).find("xref"));  // and with it the key
+        EXPECT_EQ(with_rebuilt_table(file).has_value(), is_legible);
     }
 }
 
@@ -166,6 +192,46 @@ TEST(Document, TellsOfALostBlockInPackedObjects) {
     const std::size_t end = as_text(file).find("endstream", as_text(file).rfind("/ObjStm"));
     std::fill_n(file.begin() + static_cast<std::ptrdiff_t>(end) - 600, 512, 0);
     EXPECT_TRUE(has_lost_parts());
+}
+
+// Of each font, the first letter is an "A" by its texts, its encoding or what is left of the
+// program.
+TEST(Document, FontsWithoutTheirProgramsSayWhatTheirLettersAre) {
+    const std::string texts = "/ToUnicode 5 0 R",
+                      composite = "/Subtype/Type0/DescendantFonts[6 0 R]";
+    const std::tuple<std::string, std::string, bool> cases[]{
+        {"/Subtype/Type1/FontDescriptor 7 0 R" + texts, "/A", true},
+        {"/Subtype/TrueType/FontDescriptor 7 0 R/Encoding<</Differences[1/A]>>", "/A", true},
+        {"/Subtype/Type1/FontDescriptor 7 0 R", "/A", true},
+        {"/Subtype/TrueType/FontDescriptor 7 0 R", "", false},
+        {composite + "/Encoding/Identity-H" + texts, "", true},
+        {composite + "/Encoding/Identity-H", "", false},
+        {composite + "/Encoding 9 0 R" + texts, "/uni0041", true},
+    };
+    for (const auto& [font, name, is_replaced] : cases) {
+        const Document document = Document::open(share(build_pdf({
+            "<</Type/Catalog/Pages 2 0 R/Font 3 0 R>>",
+            "<</Type/Pages/Kids[4 0 R]/Count 1>>",
+            "<</Type/Font/BaseFont/Lost" + font + ">>",
+            "<</Type/Page/Parent 2 0 R>>",
+            stream_object("1 beginbfchar <01> <0041> endbfchar"),
+            "<</Type/Font/Subtype/CIDFontType2/BaseFont/Lost/CIDSystemInfo<<>>/FontDescriptor 7 0 "
+            "R/W[1[600]]>>",
+            "<</Type/FontDescriptor/Flags 4/FontFile2 8 0 R>>",
+            stream_object("dup 1 /A put readonly def currentfile eexec torn"),
+            stream_object("1 begincodespacerange <00> <FF> endcodespacerange "
+                          "1 begincidrange <00> <FF> 0 endcidrange"),
+        })));
+        replace_lost_programs(document, {{8, 0}});
+        EXPECT_EQ(document.object({7, 0}).hasKey("/FontFile2"), !is_replaced) << font;
+        QPDFObjectHandle encoding = document.object({3, 0}).getKey("/Encoding");
+        if (name.empty()) {
+            EXPECT_FALSE(encoding.isDictionary()) << font;
+            continue;
+        }
+        ASSERT_TRUE(encoding.isDictionary()) << font;
+        EXPECT_EQ(encoding.getKey("/Differences").getArrayItem(1).getName(), name) << font;
+    }
 }
 
 // QPDF alone would take hours to rebuild the table.

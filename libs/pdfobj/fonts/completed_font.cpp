@@ -21,8 +21,8 @@ constexpr auto usual_angle = static_cast<std::uint32_t>(-12);
 // What Europe writes, with its signs. Every letter takes time whenever a document is opened.
 bool is_wanted(char32_t character) {
     static constexpr std::pair<char32_t, char32_t> wanted[] = {
-        {0x100, 0x17F},   {0x218, 0x21B},   {0x370, 0x4FF},  {0x2010, 0x2044},
-        {0x20AC, 0x2122}, {0x2190, 0x2199}, {0x2202, 0x2265}};
+        {0x100, 0x17F},   {0x218, 0x21B},   {0x370, 0x4FF},   {0x2010, 0x2044},
+        {0x20AC, 0x2122}, {0x2190, 0x2199}, {0x2202, 0x2265}, {0xFB00, 0xFB04}};
     return std::ranges::any_of(wanted, [&](const auto& range) {
         return character >= range.first && character <= range.second;
     });

@@ -95,6 +95,7 @@ std::optional<Readable> read_copy(Engine& engine, const SharedBytes& file,
             const std::vector<QPDFObjectHandle> pages = pdfobj::free_pages(document);
             pdfobj::set_pages(document, pages);
             pdfobj::mend_streams(document, damage->broken);
+            pdfobj::replace_lost_programs(document, damage->broken);
             // Those of a longer book than that can be read here stay as they are.
             ShortReading::suffices_for([&] { pdfobj::replace_lost_fonts(document, pages); });
         }

@@ -80,8 +80,8 @@ export const text = texts({
     'Ova datoteka ima manje strana nego što u njoj piše, pa su neke možda izgubljene. Čuvanje pravi novu datoteku, pa ova ostaje kakva jeste.',
   ],
   lacksParts: [
-    'Parts of this file are damaged, so something may be missing on its pages. Saving makes a new file, so that this one stays as it is.',
-    'Delovi ove datoteke su oštećeni, pa na stranama možda nešto nedostaje. Čuvanje pravi novu datoteku, pa ova ostaje kakva jeste.',
+    'Parts of this file are damaged, so something may be missing or wrong on its pages. Saving makes a new file, so that this one stays as it is.',
+    'Delovi ove datoteke su oštećeni, pa na stranama nešto možda nedostaje ili je pogrešno. Čuvanje pravi novu datoteku, pa ova ostaje kakva jeste.',
   ],
   copyName: (name: string) => [`${name} (copy)`, `${name} (kopija)`],
   unsignedName: (name: string) => [`${name} (unsigned)`, `${name} (bez potpisa)`],

@@ -22,8 +22,8 @@ export const takenText = texts({
     `„${name}“ ima manje strana nego što u njoj piše, pa su neke možda izgubljene.`,
   ],
   parts: (name: string) => [
-    `Parts of “${name}” are damaged, so something may be missing on its pages.`,
-    `Delovi datoteke „${name}“ su oštećeni, pa na njenim stranama možda nešto nedostaje.`,
+    `Parts of “${name}” are damaged, so something may be missing or wrong on its pages.`,
+    `Delovi datoteke „${name}“ su oštećeni, pa na njenim stranama nešto možda nedostaje ili je pogrešno.`,
   ],
   protection: (name: string) => [
     `“${name}” is protected, but pages taken from it are not: they open without its password.`,
