@@ -247,8 +247,12 @@ void doubt_signs(std::vector<SeenWord>& words) {
     for (const SeenWord& seen : words)
         ++count[decimal_sign(seen.word.text)];
     for (SeenWord& seen : words) {
-        const char sign = decimal_sign(seen.word.text);
-        if (sign != 0 && 4 * count[sign] < 3 * (count['.'] + count[','])) seen.is_proven = false;
+        const std::string& text = seen.word.text;
+        const char sign = decimal_sign(text);
+        const bool has_digits = text.find_first_of("0123456789") != text.npos;
+        if ((sign != 0 && 4 * count[sign] < 3 * (count['.'] + count[','])) ||
+            (has_digits && text.find_first_of("~|") != text.npos))  // a minus, a line beside it
+            seen.is_proven = false;
     }
 }
 

@@ -75,6 +75,7 @@ TEST(InkProof, TellsMisreadWords) {
                                         {"61", "6.1"},
                                         {"11-8188", "u-8188"},
                                         {"61,25", "61,25."},
+                                        {"~28,10", "~28,10"},
                                         {"Ćuprija", "Cuprija"}})
         page.add(written, read);
     EXPECT_EQ(proven_in(page), sound);
