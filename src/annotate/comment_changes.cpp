@@ -370,7 +370,6 @@ std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
         document, "Could not serialize the document.",
         [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
             commented_pages(document, before);  // from then on only changed pages count
-            check_words(mutation);
             const auto apply = [&](const auto& change) {
                 CommentChange(objects, change.page, was_signed ? &*was_signed : nullptr)
                     .apply(change);

@@ -123,6 +123,20 @@ class CoveredPages : public testing::Test {
         return verify_pdf_signatures(options, file.bytes()).signatures.at(0);
     }
 
+    // How pages differ from the signed ones since this comment came, which object 51 draws.
+    auto compare_with_comment(const std::string& comment, const std::string& look,
+                              const std::string& frame = "0 0 100 35") {
+        morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
+        const std::size_t length = file.bytes()->size();
+        file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
+                      {50, comment},
+                      {51, stream_object(look, "/Type/XObject/Subtype/Form/BBox[" + frame +
+                                                   "]/Resources<</Font<</F1 5 0 R>>"
+                                                   "/ExtGState<</H<</BM/Multiply>>>>>>")}}});
+        const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
+        return pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
+    }
+
     TempFolder folder;
     pdf::Engine engine;
 };
@@ -935,20 +949,10 @@ TEST_F(CoveredPages, MarkersMayLieOnWords) {
                   yellow, morvel::Harm::Changed},
          }) {
         SCOPED_TRACE(test.name);
-        morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
-        const std::size_t length = file.bytes()->size();
-        file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
-                      {50,
-                       "<</F 4/Rect[70 690 170 725]/QuadPoints[70 725 170 725 70 690 170 690]"
-                       "/Subtype" +
-                           std::string(test.entries) + ">>"},
-                      {51, stream_object(test.look,
-                                         "/Type/XObject/Subtype/Form/BBox[0 0 100 35]"
-                                         "/Resources<</Font<</F1 5 0 R>>"
-                                         "/ExtGState<</H<</BM/Multiply>>>>>>")}}});
-        const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
-        const auto compared =
-            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
+        const auto compared = compare_with_comment(
+            "<</F 4/Rect[70 690 170 725]/QuadPoints[70 725 170 725 70 690 170 690]/Subtype" +
+                std::string(test.entries) + ">>",
+            test.look);
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].harm, test.harm);
@@ -964,17 +968,8 @@ TEST_F(CoveredPages, MarksLeaveOutSignedPrint) {
          {std::string("/H gs 1 g 0 0 100 35 re f "),
           std::string("0.93 g 1 3 .2 .2 re 9 3 .2 .2 re 17 3 .2 .2 re "
                       "25 3 .2 .2 re 33 3 .2 .2 re 41 3 .2 .2 re f ")}) {
-        morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
-        const std::size_t length = file.bytes()->size();
-        file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
-                      {50, "<</F 4/Rect[70 690 270 725]/Subtype/Stamp/AP<</N 51 0 R>>>>"},
-                      {51, stream_object(unseen + "0 g " + digit,
-                                         "/Type/XObject/Subtype/Form/BBox[0 0 100 35]"
-                                         "/Resources<</Font<</F1 5 0 R>>"
-                                         "/ExtGState<</H<</BM/Multiply>>>>>>")}}});
-        const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
-        const auto compared =
-            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
+        const auto compared = compare_with_comment(
+            "<</F 4/Rect[70 690 270 725]/Subtype/Stamp/AP<</N 51 0 R>>>>", unseen + "0 g " + digit);
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         ASSERT_FALSE(compared->harms[0].places.empty());
@@ -986,15 +981,9 @@ TEST_F(CoveredPages, MarksLeaveOutSignedPrint) {
 
 // A stroke can make an 8 of a 0: people have to see that this isn't the letter that was signed.
 TEST_F(CoveredPages, ALetterThatNewInkTouchesIsMarkedWhole) {
-    morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
-    const std::size_t length = file.bytes()->size();
-    file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
-                  {50, "<</F 4/Rect[119 695 132 722]/Subtype/StrikeOut/AP<</N 51 0 R>>>>"},
-                  {51, stream_object("0 g 0 13 13 1 re f",
-                                     "/Type/XObject/Subtype/Form/BBox[0 0 13 27]")}}});
-    const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
     const auto compared =
-        pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
+        compare_with_comment("<</F 4/Rect[119 695 132 722]/Subtype/StrikeOut/AP<</N 51 0 R>>>>",
+                             "0 g 0 13 13 1 re f", "0 0 13 27");
     ASSERT_TRUE(compared);
     ASSERT_EQ(compared->harms.size(), 1U);
     ASSERT_FALSE(compared->harms[0].places.empty());
@@ -1004,18 +993,9 @@ TEST_F(CoveredPages, ALetterThatNewInkTouchesIsMarkedWhole) {
 
 // A marker over the whole line could hide which digit is new.
 TEST_F(CoveredPages, NewInkIsMarkedByItselfWithinAMarker) {
-    morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
-    const std::size_t length = file.bytes()->size();
-    file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
-                  {50, "<</F 4/Rect[70 690 270 725]/C[1 1 0]/Subtype/Highlight/AP<</N 51 0 R>>>>"},
-                  {51, stream_object("/H gs 1 1 0 rg 0 0 100 35 re f 0 g "
-                                     "BT /F1 24 Tf 46 10 Td (0) Tj ET",
-                                     "/Type/XObject/Subtype/Form/BBox[0 0 100 35]"
-                                     "/Resources<</Font<</F1 5 0 R>>"
-                                     "/ExtGState<</H<</BM/Multiply>>>>>>")}}});
-    const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
-    const auto compared =
-        pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
+    const auto compared = compare_with_comment(
+        "<</F 4/Rect[70 690 270 725]/C[1 1 0]/Subtype/Highlight/AP<</N 51 0 R>>>>",
+        "/H gs 1 1 0 rg 0 0 100 35 re f 0 g BT /F1 24 Tf 46 10 Td (0) Tj ET");
     ASSERT_TRUE(compared);
     ASSERT_EQ(compared->harms.size(), 1U);
     constexpr double end_of_signed_words = 160;
